@@ -1,0 +1,8 @@
+import type { CapacitorConfig } from '@capacitor/cli';
+
+const config: CapacitorConfig = {
+  appId: 'org.fernwick.wallet',
+  appName: 'Fernwick',
+  webDir: 'dist/fernwick/browser',
+};
+export default config;

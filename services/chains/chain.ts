@@ -1,0 +1,66 @@
+import type { CoinCode, NetworkName } from '../../wallet-client/wire';
+
+/** One simulated network: the real transactions of a coin, a mempool and blocks. */
+export interface Chain {
+  readonly coin: CoinCode;
+  readonly network: NetworkName;
+  readonly height: number;
+
+  /**
+   * Checks a transaction as a node would and takes it into the mempool.
+   * Gives its id, also for one that it has already; throws a `ChainError` for a refused one.
+   */
+  broadcast(raw: string): string;
+  transaction(txid: string): ChainTransaction | undefined;
+
+  /** Outputs that no transaction spends, the mempool included. Empty for eth. */
+  unspent(addresses: readonly string[]): ChainUnspent[];
+  /** Of an eth address. `nonce` is that of its next transaction, the mempool included. */
+  account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number };
+  /** Newest first: the mempool by time, then block by block. */
+  history(addresses: readonly string[], page?: { skip: number; limit: number }): ChainTransaction[];
+
+  /** Pays from the faucet, and gives the transaction's id. */
+  fund(address: string, amount: bigint): string;
+  /** Makes the next block, now. */
+  mine(): void;
+
+  /** What happened after the event numbered `after`, in order. Kept, so a reader can catch up. */
+  events(after: number, limit?: number): ChainEvent[];
+  /** Calls `listener` after new events were stored. Gives the way to stop it. */
+  onEvents(listener: () => void): () => void;
+}
+
+export interface ChainUnspent {
+  txid: string;
+  vout: number;
+  amount: bigint;
+  address: string;
+  /** Undefined while in the mempool. */
+  height: number | undefined;
+}
+
+export interface ChainTransaction {
+  txid: string;
+  raw: string;
+  size: number;
+  fee: bigint;
+  /** Seconds: when it was first seen, later the time of its block. */
+  time: number;
+  height: number | undefined;
+  inputs: { txid: string; vout: number; address: string; amount: bigint }[];
+  /** `address` is undefined for a script that pays none. */
+  outputs: { address: string | undefined; amount: bigint }[];
+  /** True once another transaction spent the same funds. */
+  replaced: boolean;
+}
+
+export type ChainEvent = { readonly id: number } & (
+  | { readonly type: 'transaction'; readonly txid: string }
+  | { readonly type: 'block'; readonly height: number; readonly txids: readonly string[] }
+);
+
+/** Why a transaction was refused, in the words of a node. */
+export class ChainError extends Error {
+  override readonly name = 'ChainError';
+}

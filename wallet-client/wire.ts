@@ -1,0 +1,306 @@
+/** What the wallet client and the wallet service say to each other. PROTOCOL.md tells how. */
+
+export type CoinCode = 'btc' | 'bch' | 'nvx' | 'eth';
+export type NetworkName = 'livenet' | 'testnet';
+
+/** A whole number of base units in decimal digits, as ETH amounts pass what a float holds. */
+export type AmountText = string;
+
+/** A text that members share, sealed with the wallet's shared key. */
+export type SealedText = string;
+
+export interface WireVelker {
+  id: string;
+  name: SealedText;
+  xPubKey: string;
+  requestPubKey: string;
+  /** By the wallet's private key, over what `velkerText` gives. */
+  signature: string;
+  /** What only this member can open: the wallet's private key, for the day its phrase is restored. */
+  personal?: string;
+}
+
+export interface WireWallet {
+  id: string;
+  name: SealedText;
+  coin: CoinCode;
+  network: NetworkName;
+  m: number;
+  n: number;
+  singleAddress: boolean;
+  /** Public half of the wallet's private key, in hex. */
+  pubKey: string;
+  createdOn: number;
+  status: 'pending' | 'complete';
+  /** In the order of joining. */
+  velkers: WireVelker[];
+}
+
+export interface WireAddress {
+  /** Without scheme; the cash form for bch. */
+  address: string;
+  /** Below the root path: m/0/i receives, m/1/i takes change. */
+  path: string;
+  createdOn: number;
+}
+
+export interface WireBalance {
+  totalAmount: AmountText;
+  lockedAmount: AmountText;
+  availableAmount: AmountText;
+  totalConfirmedAmount: AmountText;
+  lockedConfirmedAmount: AmountText;
+  availableConfirmedAmount: AmountText;
+  byAddress: { address: string; path: string; amount: AmountText }[];
+}
+
+export interface WireInput {
+  txid: string;
+  vout: number;
+  amount: AmountText;
+  address: string;
+  path: string;
+}
+
+export interface WireUtxo extends WireInput {
+  confirmations: number;
+  locked: boolean;
+}
+
+export interface WireAction {
+  type: 'accept' | 'reject';
+  velkerId: string;
+  createdOn: number;
+}
+
+/** What is asked of the service. Exactly one of `feeLevel`, `feePerKb` and `inputs` with `fee`. */
+export interface WireProposalRequest {
+  outputs: { toAddress: string; amount: AmountText; message?: SealedText }[];
+  feeLevel?: string;
+  feePerKb?: AmountText;
+  inputs?: WireInput[];
+  fee?: AmountText;
+  message?: SealedText;
+  payProUrl?: string;
+  excludeUnconfirmedUtxos?: boolean;
+  dryRun?: boolean;
+  /** Call data of an eth transaction, in hex. */
+  data?: string;
+  /** A record of the app's, as JSON text, sealed where the wallet has a shared key. */
+  customData?: string;
+}
+
+export interface WireProposal {
+  id: string;
+  walletId: string;
+  coin: CoinCode;
+  network: NetworkName;
+  creatorId: string;
+  createdOn: number;
+  status: 'temporary' | 'pending' | 'accepted' | 'rejected' | 'broadcasted';
+  outputs: { toAddress: string; amount: AmountText; message?: SealedText }[];
+  /** Sum of the outputs. */
+  amount: AmountText;
+  fee: AmountText;
+  feeLevel?: string;
+  feePerKb?: AmountText;
+  /** Empty for eth. The transaction orders inputs and outputs by BIP 69. */
+  inputs: WireInput[];
+  /** The transactions that the inputs come from, in hex, each once. Only for btc and nvx. */
+  previousTxs: string[];
+  change?: { address: string; path: string; amount: AmountText };
+  /** Only for eth. */
+  eth?: { from: string; nonce: number; gasPrice: AmountText; gasLimit: number; data?: string };
+  message?: SealedText;
+  payProUrl?: string;
+  customData?: string;
+  excludeUnconfirmedUtxos: boolean;
+  hasUnconfirmedInputs: boolean;
+  size: number;
+  requiredSignatures: number;
+  actions: WireAction[];
+  /** By the creator's request key, over what `proposalText` gives. Set when published. */
+  signature?: string;
+  txid?: string;
+  broadcastedOn?: number;
+  /** Until then (seconds) the asking member can't remove it. */
+  deleteLockTime?: number;
+}
+
+export interface WireHistoryEntry {
+  txid: string;
+  action: 'sent' | 'received' | 'moved' | 'invalid';
+  amount: AmountText;
+  fees: AmountText;
+  time: number;
+  confirmations: number;
+  size: number;
+  /** Recipients without the change; of a received payment the wallet's own outputs. */
+  outputs: { address: string; amount: AmountText; message?: SealedText }[];
+  lowFees?: boolean;
+  /** From the proposal that made the transaction. */
+  proposal?: Pick<
+    WireProposal,
+    'message' | 'customData' | 'creatorId' | 'createdOn' | 'actions' | 'payProUrl'
+  >;
+  note?: WireNote;
+}
+
+export interface WireNote {
+  txid: string;
+  body: SealedText;
+  editedBy: string;
+  editedOn: number;
+}
+
+export interface WirePreferences {
+  email?: string | null;
+  language?: string;
+  unit?: string;
+}
+
+export interface WireServerMessage {
+  id: string;
+  priority: number;
+  app?: string;
+  dismissible?: boolean;
+  category?: 'critical' | 'info';
+  title?: string;
+  body?: string;
+  link?: string;
+  linkText?: string;
+}
+
+export interface WireStatus {
+  wallet: WireWallet & { scanStatus: 'running' | 'success' | 'error' | null };
+  balance: WireBalance;
+  /** Published and not finished. */
+  pendingTxps: WireProposal[];
+  preferences: WirePreferences;
+  serverMessages: WireServerMessage[];
+}
+
+export interface WireNotification {
+  /** Digits of a fixed length, so that a later one is also the greater text. */
+  id: string;
+  type: string;
+  createdOn: number;
+  creatorId?: string;
+  data: { network: NetworkName; coin: CoinCode; creatorId?: string; [field: string]: unknown };
+}
+
+export interface WireFeeLevel {
+  level: 'urgent' | 'priority' | 'normal' | 'economy' | 'superEconomy';
+  /** Base units per 1000 bytes; the gas price for eth. */
+  feePerKb: AmountText;
+  nbBlocks: number;
+}
+
+export interface WireSendMaxInfo {
+  amount: AmountText;
+  fee: AmountText;
+  inputs: WireInput[];
+  utxosBelowFee: number;
+  amountBelowFee: AmountText;
+  utxosAboveMaxSize: number;
+  amountAboveMaxSize: AmountText;
+}
+
+type Nothing = Record<string, never>;
+
+/** Anyone may ask these. */
+export interface OpenOperations {
+  /** Registers a wallet with its first member. */
+  createWallet: {
+    request: Pick<
+      WireWallet,
+      'id' | 'name' | 'coin' | 'network' | 'm' | 'n' | 'singleAddress' | 'pubKey'
+    > & { velker: WireVelker };
+    answer: WireWallet;
+  };
+  joinWallet: { request: { walletId: string; velker: WireVelker }; answer: WireWallet };
+  /** What someone who holds an invitation needs to join: no members, no sealed texts but the name. */
+  getInvitation: {
+    request: { walletId: string };
+    answer: Omit<WireWallet, 'velkers'>;
+  };
+  /** Which of these members exist. Each signature is by the member's request key over `text`. */
+  findVelkers: {
+    request: { text: string; velkers: { id: string; signature: string }[] };
+    answer: { ids: string[] };
+  };
+  getFeeLevels: { request: { coin: CoinCode; network: NetworkName }; answer: WireFeeLevel[] };
+  /** Funds of any address, also of one that belongs to no wallet. */
+  getAddressFunds: {
+    request: { coin: CoinCode; network: NetworkName; address: string };
+    answer: {
+      amount: AmountText;
+      utxos: Omit<WireUtxo, 'path' | 'locked'>[];
+      previousTxs: string[];
+    };
+  };
+  broadcastRawTx: {
+    request: { coin: CoinCode; network: NetworkName; rawTx: string };
+    answer: { txid: string };
+  };
+}
+
+/** Asked by a member, of its own wallet. */
+export interface MemberOperations {
+  getWallet: { request: Nothing; answer: WireWallet };
+  getStatus: { request: Nothing; answer: WireStatus };
+  getBalance: { request: Nothing; answer: WireBalance };
+  getUtxos: { request: Nothing; answer: WireUtxo[] };
+  createAddress: { request: Nothing; answer: WireAddress };
+  getMainAddresses: { request: { reverse?: boolean; limit?: number }; answer: WireAddress[] };
+  startScan: { request: Nothing; answer: Nothing };
+
+  getTxHistory: { request: { skip: number; limit: number }; answer: WireHistoryEntry[] };
+  getTxNotes: { request: { minTs: number }; answer: WireNote[] };
+  getTxNote: { request: { txid: string }; answer: WireNote | null };
+  /** An empty body empties the note. */
+  editTxNote: { request: { txid: string; body: SealedText | '' }; answer: WireNote };
+
+  createTxProposal: { request: WireProposalRequest; answer: WireProposal };
+  publishTxProposal: { request: { id: string; signature: string }; answer: WireProposal };
+  /** One signature an input, in the order of the transaction; a single one for eth. */
+  pushSignatures: { request: { id: string; signatures: string[] }; answer: WireProposal };
+  rejectTxProposal: { request: { id: string }; answer: WireProposal };
+  removeTxProposal: { request: { id: string }; answer: Nothing };
+  /** `memo` is the merchant's answer. A merchant's refusal has the code `MERCHANT_REFUSED`. */
+  broadcastTxProposal: { request: { id: string }; answer: { txp: WireProposal; memo?: string } };
+  getTx: { request: { id: string }; answer: WireProposal };
+  getSendMaxInfo: {
+    request: { feePerKb?: AmountText; feeLevel?: string; excludeUnconfirmedUtxos?: boolean };
+    answer: WireSendMaxInfo;
+  };
+  getEstimateGas: {
+    request: { to: string; value?: AmountText; data?: string };
+    answer: { gas: number };
+  };
+
+  savePreferences: { request: WirePreferences; answer: WirePreferences };
+  pushNotificationsSubscribe: {
+    request: { token: string; platform: 'ios' | 'android' | null; packageName?: string };
+    answer: Nothing;
+  };
+  pushNotificationsUnsubscribe: { request: { token: string }; answer: Nothing };
+  txConfirmationSubscribe: { request: { txid: string }; answer: Nothing };
+  txConfirmationUnsubscribe: { request: { txid: string }; answer: Nothing };
+  /** Those after `after`; without it none, but `last` to go on from. */
+  getNotifications: {
+    request: { after?: string };
+    answer: { notifications: WireNotification[]; last: string };
+  };
+}
+
+export type Operations = OpenOperations & MemberOperations;
+export type OperationName = keyof Operations;
+
+/** The body of an answer that is no success. */
+export interface WireError {
+  code: string;
+  message: string;
+  /** With the code `CLOCK`: the service's time in milliseconds. */
+  time?: number;
+}
