@@ -259,7 +259,7 @@ export interface MemberOperations {
   getTxNotes: { request: { minTs: number }; answer: WireNote[] };
   getTxNote: { request: { txid: string }; answer: WireNote | null };
   /** An empty body empties the note. */
-  editTxNote: { request: { txid: string; body: SealedText | '' }; answer: WireNote };
+  editTxNote: { request: { txid: string; body: SealedText }; answer: WireNote };
 
   createTxProposal: { request: WireProposalRequest; answer: WireProposal };
   publishTxProposal: { request: { id: string; signature: string }; answer: WireProposal };
