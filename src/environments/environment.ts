@@ -1,0 +1,30 @@
+/**
+ * Settings of the build. Every host of an outside service stands here, and by default they name the
+ * services that run locally beside the app.
+ */
+const SERVICES = 'http://127.0.0.1:3232';
+
+const walletService = `${SERVICES}/tws/api`;
+
+export const env = {
+  name: 'production',
+  enableAnimations: true,
+  activateScanner: true,
+  walletService,
+  /** Takes the wallets' requests that would go to the default one. */
+  secondWalletService: 'http://127.0.0.1:2053/tws/api',
+  ratesAPI: {
+    btc: `${SERVICES}/api/rates`,
+    bch: `${SERVICES}/api/rates/bch`,
+    nvx: `${walletService}/v1/fiatrates/NVX?provider=Binance`,
+    eth: `${SERVICES}/api/rates/eth`,
+  },
+  /** Ends in a slash. */
+  tradingService: `${SERVICES}/`,
+  downloadPage: `${SERVICES}/fernwick/`,
+  /** Without a scheme: who opens a page of an explorer puts it in front. */
+  blockExplorer: '127.0.0.1:3232',
+  norvaneExplorer: '127.0.0.1:3232',
+  iosStorePage: '',
+  androidStorePage: 'market://details?id=org.fernwick.wallet',
+};
