@@ -3,6 +3,9 @@
 export type CoinCode = 'btc' | 'bch' | 'nvx' | 'eth';
 export type NetworkName = 'livenet' | 'testnet';
 
+/** P2SH pays to the m-of-n script of the members' keys, in sorted order. Always P2PKH for eth. */
+export type AddressType = 'P2PKH' | 'P2SH';
+
 /** A whole number of base units in decimal digits, as ETH amounts pass what a float holds. */
 export type AmountText = string;
 
@@ -14,7 +17,7 @@ export interface WireVelker {
   name: SealedText;
   xPubKey: string;
   requestPubKey: string;
-  /** By the wallet's private key, over what `velkerText` gives. */
+  /** By the wallet's private key, over what `velkerText` gives: the member and what it agreed to. */
   signature: string;
   /** What only this member can open: the wallet's private key, for the day its phrase is restored. */
   personal?: string;
@@ -27,6 +30,7 @@ export interface WireWallet {
   network: NetworkName;
   m: number;
   n: number;
+  addressType: AddressType;
   singleAddress: boolean;
   /** Public half of the wallet's private key, in hex. */
   pubKey: string;
@@ -214,7 +218,7 @@ export interface OpenOperations {
   createWallet: {
     request: Pick<
       WireWallet,
-      'id' | 'name' | 'coin' | 'network' | 'm' | 'n' | 'singleAddress' | 'pubKey'
+      'id' | 'name' | 'coin' | 'network' | 'm' | 'n' | 'addressType' | 'singleAddress' | 'pubKey'
     > & { velker: WireVelker };
     answer: WireWallet;
   };
