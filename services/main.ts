@@ -1,0 +1,35 @@
+import { parseArgs } from 'node:util';
+import { FREE_PORTS, PORTS, startServices } from './start-services';
+
+/**
+ * The process of all local services: `node scripts/run.mjs services/main.ts --data DIR [--free]`.
+ * With `--free` each service takes a free port. A parent that opened a message channel is sent the
+ * addresses, and the services end with it.
+ */
+const { values } = parseArgs({
+  options: { data: { type: 'string', default: '.fernwick' }, free: { type: 'boolean' } },
+});
+
+try {
+  const services = await startServices({
+    dataDir: values.data,
+    ports: values.free ? FREE_PORTS : PORTS,
+  });
+  let stopping = false;
+  const stop = async () => {
+    if (stopping) return;
+    stopping = true;
+    await services.stop();
+    process.exit();
+  };
+  for (const event of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(event, () => void stop());
+  process.send?.(services.addresses);
+} catch (error) {
+  const { code, port } = error as { code?: string; port?: number };
+  if (code !== 'EADDRINUSE') throw error;
+  console.error(
+    `Port ${port} is taken, and the app looks for a local service there. ` +
+      'End the program that uses it; it may be another Fernwick.',
+  );
+  process.exit(1);
+}

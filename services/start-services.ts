@@ -1,0 +1,54 @@
+import fastify, { FastifyInstance } from 'fastify';
+import { mkdir } from 'node:fs/promises';
+
+/** Where the app and the scripts look for the services. */
+export const PORTS = {
+  /** Answers `/health`, and what scripts ask of the services. */
+  control: 3230,
+  wallet: 3232,
+  walletSecond: 2053,
+};
+
+export type PortName = keyof typeof PORTS;
+
+/** For tests: the system gives each service a port of its own. */
+export const FREE_PORTS: Record<PortName, number> = { control: 0, wallet: 0, walletSecond: 0 };
+
+export interface Services {
+  /** The address behind each port: `http://127.0.0.1:3232`. */
+  addresses: Record<PortName, string>;
+  stop(): Promise<void>;
+}
+
+/** Starts all local services. A port that isn't given is the one in `PORTS`; 0 takes a free one. */
+export async function startServices(options: {
+  dataDir: string;
+  ports?: Partial<Record<PortName, number>>;
+}): Promise<Services> {
+  const ports = { ...PORTS, ...options.ports };
+  const addresses = {} as Services['addresses'];
+  const stops: (() => unknown)[] = [];
+
+  async function stop(): Promise<void> {
+    for (const end of stops.splice(0).reverse()) await end();
+  }
+
+  async function listen(name: PortName, server: FastifyInstance): Promise<void> {
+    stops.push(() => server.close());
+    addresses[name] = await server.listen({ host: '127.0.0.1', port: ports[name] });
+  }
+
+  try {
+    await mkdir(options.dataDir, { recursive: true });
+    // Services start here, each after those that it uses. One that holds files or timers adds the
+    // way to end it to `stops`; one that answers requests gets its port by `listen`.
+
+    const control = fastify({ forceCloseConnections: true });
+    control.get('/health', () => ({ ok: true }));
+    await listen('control', control);
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+  return { addresses, stop };
+}
