@@ -1,0 +1,78 @@
+import type { FastifyInstance } from 'fastify';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** One thing that a test lets go wrong. */
+export interface Fault {
+  /** Meets the requests whose address contains this text; all of them when absent. */
+  path?: string;
+  /** How many requests it meets before it is over; no end when absent. */
+  times?: number;
+  /** Milliseconds that the request waits. */
+  delay?: number;
+  /** Answered in place of the service: 500 for trouble, 403 for a refused country. */
+  status?: number;
+  /** A wrong answer: a text as it stands, anything else as JSON. */
+  body?: unknown;
+  /** The service does its work first, and only its answer gets lost. */
+  afterWork?: boolean;
+  /** The process dies in the middle of its next write. */
+  dieInWrite?: boolean;
+}
+
+/**
+ * Lets the services fail on demand. Only tests make one: without it there is no way to cause a
+ * fault.
+ */
+export class Faults {
+  private faults: Fault[] = [];
+  private dying = false;
+
+  /** Takes the place of all earlier ones. */
+  set(...faults: Fault[]): void {
+    this.faults = faults.map((fault) => ({ ...fault }));
+    this.dying = false;
+  }
+
+  /** Call it before the routes are registered. `PUT /faults` takes a list of faults. */
+  attach(app: FastifyInstance): void {
+    app.decorateRequest('fault', null);
+    app.addHook('onRequest', async (request, reply) => {
+      if (request.method === 'OPTIONS' || request.url === '/faults') return;
+      const fault = this.take(request.url);
+      if (!fault) return;
+      if (fault.delay) await wait(fault.delay);
+      if (fault.dieInWrite) this.dying = true;
+      if (fault.status === undefined && fault.body === undefined) return;
+      if (fault.afterWork) {
+        request.setDecorator('fault', fault);
+        return;
+      }
+      // Without it, a browser reports a dead connection in place of the answer.
+      reply.header('access-control-allow-origin', '*');
+      return reply.code(fault.status ?? 200).send(fault.body ?? {});
+    });
+    app.addHook('onSend', async (request, reply, payload) => {
+      const fault = request.getDecorator<Fault | null>('fault');
+      if (!fault) return payload;
+      reply.code(fault.status ?? 200).removeHeader('content-length');
+      return typeof fault.body === 'string' ? fault.body : JSON.stringify(fault.body ?? {});
+    });
+    app.put('/faults', (request, reply) => {
+      this.set(...(request.body as Fault[]));
+      reply.send({});
+    });
+  }
+
+  /** The databases call it when a change is written but not yet kept. */
+  beforeCommit(): void {
+    if (this.dying) process.kill(process.pid, 'SIGKILL');
+  }
+
+  private take(url: string): Fault | undefined {
+    const fault = this.faults.find(({ path = '' }) => url.includes(path));
+    if (fault?.times !== undefined && --fault.times <= 0) {
+      this.faults = this.faults.filter((other) => other !== fault);
+    }
+    return fault;
+  }
+}
