@@ -1,0 +1,15 @@
+import { Component } from '@angular/core';
+import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+
+/** The support chat. A placeholder until that is built. */
+@Component({
+  selector: 'page-live-chat',
+  imports: [IonContent, IonHeader, IonTitle, IonToolbar],
+  template: `
+    <ion-header>
+      <ion-toolbar><ion-title>Chat</ion-title></ion-toolbar>
+    </ion-header>
+    <ion-content />
+  `,
+})
+export class LiveChatPage {}
