@@ -1,0 +1,148 @@
+import type { HDKey } from '@scure/bip32';
+import { publicTextOf } from './addresses/public-keys';
+import { coins, networkNames } from './coins';
+import { errors } from './errors';
+import { derivationStrategyOf } from './paths';
+import { sharedKeyOf } from './sealing';
+import { publicKeyOf, subkey } from './signing';
+import { velkerIdOf } from './velkers';
+import type { CoinCode, NetworkName } from './wire';
+
+/** One member of a wallet. */
+export interface RingEntry {
+  xPubKey: string;
+  requestPubKey: string;
+  velkerName: string;
+}
+
+/**
+ * What this device knows of one wallet. It reads and proposes with it, but holds no key to money: the
+ * recovery phrase and the extended private key stay in the `Key`.
+ */
+export interface Credentials {
+  /** Absent until the wallet is created, joined or opened, as `walletName` and `m` are. */
+  walletId?: string;
+  walletName?: string;
+  coin: CoinCode;
+  network: NetworkName;
+  m?: number;
+  n: number;
+  velkerId: string;
+  velkerName?: string;
+  /** Absent for a wallet without key. */
+  keyId?: string;
+  account: number;
+  rootPath: string;
+  /** Absent in old records. */
+  addressType?: 'P2PKH' | 'P2SH';
+  derivationStrategy?: string;
+  compliantDerivation?: boolean;
+  /** This member's, at `rootPath`. */
+  xPubKey: string;
+  /** All members, this one included. Incomplete until all have joined. */
+  publicKeyRing: RingEntry[];
+  /** Signs members. Shared by all of them, through the invitation. */
+  walletPrivKey?: string;
+  /** Seals names, memos and notes. Absent where `walletPrivKey` isn't known. */
+  sharedEncryptingKey?: string;
+  /** Signs requests. Only an old wallet whose key was locked while it was converted has none. */
+  requestPrivKey?: string;
+}
+
+/** The type of each field, in the order of the text. */
+const fields: Record<keyof Credentials, 'string' | 'number' | 'boolean' | 'object'> = {
+  walletId: 'string',
+  walletName: 'string',
+  coin: 'string',
+  network: 'string',
+  m: 'number',
+  n: 'number',
+  velkerId: 'string',
+  velkerName: 'string',
+  keyId: 'string',
+  account: 'number',
+  rootPath: 'string',
+  addressType: 'string',
+  derivationStrategy: 'string',
+  compliantDerivation: 'boolean',
+  xPubKey: 'string',
+  publicKeyRing: 'object',
+  // Secrets come last and begin with the one at which logs cut a line off.
+  walletPrivKey: 'string',
+  sharedEncryptingKey: 'string',
+  requestPrivKey: 'string',
+};
+const needed = ['coin', 'network', 'n', 'account', 'rootPath', 'xPubKey'] as const;
+
+/** Reads what `JSON.stringify` made of credentials. Fields that are none of theirs are left out. */
+export function readCredentials(text: string): Credentials {
+  let record: unknown;
+  try {
+    record = JSON.parse(text);
+  } catch {
+    // The parser's message quotes the text, which holds secrets.
+  }
+  return pickCredentials(record);
+}
+
+export function pickCredentials(record: unknown): Credentials {
+  const source = Object(record) as Record<string, unknown>;
+  const picked = Object.entries(fields)
+    .filter(([name, type]) => typeof source[name] === type && source[name] !== null)
+    .map(([name]) => [name, source[name]]);
+  const credentials = Object.fromEntries(picked) as Credentials;
+
+  const isKnown =
+    Object.hasOwn(coins, credentials.coin ?? '') && networkNames.includes(credentials.network);
+  if (!isKnown || needed.some((name) => credentials[name] === undefined)) {
+    throw new errors.ERROR('The credentials of the wallet are malformed');
+  }
+  const { coin, network, xPubKey } = credentials;
+  credentials.velkerId ??= velkerIdOf(coin, network, xPubKey);
+  credentials.publicKeyRing ??= [];
+  return credentials;
+}
+
+export type NewWalletOptions = Pick<
+  Credentials,
+  | 'coin'
+  | 'network'
+  | 'account'
+  | 'n'
+  | 'rootPath'
+  | 'addressType'
+  | 'compliantDerivation'
+  | 'keyId'
+>;
+
+/** The credentials of a wallet that is yet to be created, joined or opened. */
+export function newCredentials(accountKey: HDKey, options: NewWalletOptions): Credentials {
+  const { coin, network, n, rootPath } = options;
+  const xPubKey = publicTextOf(accountKey, network);
+  const requestPrivKey = requestKeyOf(accountKey);
+  return {
+    ...options,
+    velkerId: velkerIdOf(coin, network, xPubKey),
+    derivationStrategy: derivationStrategyOf(rootPath),
+    xPubKey,
+    publicKeyRing: [{ xPubKey, requestPubKey: publicKeyOf(requestPrivKey), velkerName: '' }],
+    // With no one to share it with, the wallet's key comes from the phrase: memos survive a restore.
+    ...(n === 1 ? walletKeys(subkey(privateKeyOf(accountKey), `wallet ${coin} ${network}`)) : {}),
+    requestPrivKey,
+  };
+}
+
+/** The fields that follow from a wallet's private key, to spread into credentials. */
+export function walletKeys(walletPrivKey: string) {
+  return { walletPrivKey, sharedEncryptingKey: sharedKeyOf(walletPrivKey) };
+}
+
+/** The same for all coins on one account, and found again with its recovery phrase. */
+export function requestKeyOf(accountKey: HDKey): string {
+  return subkey(privateKeyOf(accountKey), 'requests');
+}
+
+function privateKeyOf(accountKey: HDKey): Uint8Array {
+  if (!accountKey.privateKey) throw new errors.MISSING_PRIVATE_KEY();
+  return accountKey.privateKey;
+}

@@ -1,0 +1,45 @@
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
+import { bytesToUtf8, managedNonce } from '@noble/ciphers/utils.js';
+import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import { base64 } from '@scure/base';
+import { errors } from './errors';
+import { subkey } from './signing';
+import type { SealedText } from './wire';
+
+const cipher = managedNonce(xchacha20poly1305);
+
+/** The key of the texts that all members read: names, memos, notes. */
+export function sharedKeyOf(walletPrivKey: string): string {
+  return subkey(hexToBytes(walletPrivKey), 'shared texts');
+}
+
+/** The key is 32 bytes in hex. */
+export function sealText(key: string, text: string): SealedText {
+  return base64.encode(cipher(hexToBytes(key)).encrypt(utf8ToBytes(text)));
+}
+
+/** Throws when the text was sealed with another key or was altered. */
+export function openText(key: string, sealed: SealedText): string {
+  try {
+    return bytesToUtf8(cipher(hexToBytes(key)).decrypt(base64.decode(sealed)));
+  } catch {
+    throw new errors.SERVER_COMPROMISED('A sealed text could not be opened');
+  }
+}
+
+/** What a member leaves at the service for itself, for the day its phrase is restored. */
+export interface PersonalRecord {
+  walletPrivKey: string;
+}
+
+export function sealPersonal(requestPrivKey: string, record: PersonalRecord): string {
+  return sealText(personalKeyOf(requestPrivKey), record.walletPrivKey);
+}
+
+export function openPersonal(requestPrivKey: string, sealed: string): PersonalRecord {
+  return { walletPrivKey: openText(personalKeyOf(requestPrivKey), sealed) };
+}
+
+function personalKeyOf(requestPrivKey: string): string {
+  return subkey(hexToBytes(requestPrivKey), 'personal record');
+}
