@@ -1,0 +1,162 @@
+import { secp256k1 } from '@noble/curves/secp256k1.js';
+import { bytesToHex, concatBytes, hexToBytes } from '@noble/hashes/utils.js';
+import { RawOldTx, RawOutput, RawTx, Script, VarBytes } from '@scure/btc-signer/script.js';
+import { compareBytes, sha256x2 } from '@scure/btc-signer/utils.js';
+
+/** What it takes to spend an output. */
+export interface Lock {
+  /** What a signature covers: the output's own script, or the m-of-n script whose hash it pays. */
+  script: Uint8Array;
+  /** One key, or those of an m-of-n script in the order of the script. */
+  publicKeys: Uint8Array[];
+  /** Signatures needed by an m-of-n script. */
+  m?: number;
+}
+
+export interface Input {
+  txid: string;
+  vout: number;
+  amount: bigint;
+  lock: Lock;
+}
+
+export interface Output {
+  script: Uint8Array;
+  amount: bigint;
+}
+
+/** A transaction of btc, nvx or bch that isn't signed yet, in the order of BIP 69. */
+export interface Transaction {
+  /** Bitcoin Cash has a digest of its own, so that no signature is valid on another chain. */
+  cash: boolean;
+  inputs: Input[];
+  outputs: Output[];
+}
+
+export interface SignedTransaction {
+  raw: string;
+  txid: string;
+}
+
+const VERSION = 2;
+const SEQUENCE = 0xffffffff;
+const LOCK_TIME = 0;
+const SIGN_ALL = 0x01;
+const SIGN_ALL_CASH = 0x41;
+
+/** The order of BIP 69, in which places tell nothing about who paid whom. */
+export function orderInputs<T extends Pick<Input, 'txid' | 'vout'>>(inputs: readonly T[]): T[] {
+  return inputs.toSorted(
+    (a, b) => compareBytes(hexToBytes(a.txid), hexToBytes(b.txid)) || a.vout - b.vout,
+  );
+}
+
+/** By amount, also after BIP 69. */
+export function orderOutputs(outputs: readonly Output[]): Output[] {
+  return outputs.toSorted(
+    (a, b) => Number(a.amount - b.amount) || compareBytes(a.script, b.script),
+  );
+}
+
+/** What the signatures of each input sign. */
+export function signingDigests(transaction: Transaction): Uint8Array[] {
+  return transaction.cash ? cashDigests(transaction) : legacyDigests(transaction);
+}
+
+function legacyDigests(transaction: Transaction): Uint8Array[] {
+  return transaction.inputs.map((signed) =>
+    sha256x2(
+      encodeTransaction(transaction, (input) => (input === signed ? input.lock.script : NO_SCRIPT)),
+      littleEndian(SIGN_ALL, 4),
+    ),
+  );
+}
+
+/** The digest of BIP 143, which Bitcoin Cash uses for every script. */
+function cashDigests({ inputs, outputs }: Transaction): Uint8Array[] {
+  const sequence = littleEndian(SEQUENCE, 4);
+  const outpoints = inputs.map(({ txid, vout }) =>
+    concatBytes(hexToBytes(txid).reverse(), littleEndian(vout, 4)),
+  );
+  const hashOfOutpoints = sha256x2(...outpoints);
+  const hashOfSequences = sha256x2(...inputs.map(() => sequence));
+  const hashOfOutputs = sha256x2(...outputs.map((output) => RawOutput.encode(output)));
+  return inputs.map((input, index) =>
+    sha256x2(
+      littleEndian(VERSION, 4),
+      hashOfOutpoints,
+      hashOfSequences,
+      outpoints[index],
+      VarBytes.encode(input.lock.script),
+      littleEndian(input.amount, 8),
+      sequence,
+      hashOfOutputs,
+      littleEndian(LOCK_TIME, 4),
+      littleEndian(SIGN_ALL_CASH, 4),
+    ),
+  );
+}
+
+/** The signatures of one input, each of 64 bytes, by the public key in hex that made it. */
+export type InputSignatures = ReadonlyMap<string, Uint8Array>;
+
+/** Joins signatures into the transaction that a node takes. */
+export function joinTransaction(
+  transaction: Transaction,
+  signatures: readonly InputSignatures[],
+): SignedTransaction {
+  const flag = transaction.cash ? SIGN_ALL_CASH : SIGN_ALL;
+  const raw = encodeTransaction(transaction, ({ lock }, index) => {
+    const given = lock.publicKeys
+      .map((key) => signatures[index].get(bytesToHex(key)))
+      .filter((signature) => signature !== undefined)
+      .slice(0, lock.m ?? 1)
+      .map((signature) => concatBytes(toDer(signature), Uint8Array.of(flag)));
+    if (lock.m === undefined) return Script.encode([...given, lock.publicKeys[0]]);
+    // The network's check takes one item more than it uses: the leading zero.
+    return Script.encode([0, ...given, lock.script]);
+  });
+  return { raw: bytesToHex(raw), txid: transactionId(raw) };
+}
+
+/** Reads a transaction of any wallet. Its id leaves out the witnesses. */
+export function readTransaction(raw: string): { txid: string; outputs: Output[] } {
+  const { version, inputs, outputs, lockTime } = RawTx.decode(hexToBytes(raw));
+  return { txid: transactionId(RawOldTx.encode({ version, inputs, outputs, lockTime })), outputs };
+}
+
+const NO_SCRIPT = new Uint8Array();
+
+function encodeTransaction(
+  { inputs, outputs }: Transaction,
+  scriptOf: (input: Input, index: number) => Uint8Array,
+): Uint8Array {
+  return RawOldTx.encode({
+    version: VERSION,
+    inputs: inputs.map((input, index) => ({
+      txid: hexToBytes(input.txid),
+      index: input.vout,
+      finalScriptSig: scriptOf(input, index),
+      sequence: SEQUENCE,
+    })),
+    outputs,
+    lockTime: LOCK_TIME,
+  });
+}
+
+function transactionId(raw: Uint8Array): string {
+  return bytesToHex(sha256x2(raw).reverse());
+}
+
+function toDer(signature: Uint8Array): Uint8Array {
+  return secp256k1.Signature.fromBytes(signature).toBytes('der');
+}
+
+function littleEndian(value: number | bigint, length: number): Uint8Array {
+  let rest = BigInt(value);
+  return Uint8Array.from({ length }, () => {
+    const byte = Number(rest & 0xffn);
+    rest >>= 8n;
+    return byte;
+  });
+}
