@@ -2,7 +2,14 @@ import { newPrivateKey, publicKeyOf } from './signing';
 import { isVelkerSigned, signVelker } from './velkers';
 
 const walletPrivKey = newPrivateKey();
-const terms = { id: 'w1', coin: 'btc', network: 'livenet', m: 2, n: 3 } as const;
+const terms = {
+  id: 'w1',
+  coin: 'btc',
+  network: 'livenet',
+  m: 2,
+  n: 3,
+  addressType: 'P2SH',
+} as const;
 const velker = { name: 'sealed', xPubKey: 'xpub1', requestPubKey: '02aa' };
 const signature = signVelker(walletPrivKey, terms, velker);
 

@@ -4,7 +4,7 @@ import { isSignedBy, signText } from './signing';
 import type { CoinCode, NetworkName, WireVelker, WireWallet } from './wire';
 
 /** What all members of a wallet agree on. */
-export type WalletTerms = Pick<WireWallet, 'id' | 'coin' | 'network' | 'm' | 'n'>;
+export type WalletTerms = Pick<WireWallet, 'id' | 'coin' | 'network' | 'm' | 'n' | 'addressType'>;
 export type VelkerKeys = Pick<WireVelker, 'name' | 'xPubKey' | 'requestPubKey'>;
 
 export function velkerIdOf(coin: CoinCode, network: NetworkName, xPubKey: string): string {
@@ -16,9 +16,10 @@ export function velkerIdOf(coin: CoinCode, network: NetworkName, xPubKey: string
  * can't invite someone into a 1-of-3 wallet that the others know as 2-of-3.
  */
 export function velkerText(wallet: WalletTerms, velker: VelkerKeys): string {
-  const { id, coin, network, m, n } = wallet;
+  const { id, coin, network, m, n, addressType } = wallet;
   const { name, xPubKey, requestPubKey } = velker;
-  return ['velker', id, coin, network, m, n, xPubKey, requestPubKey, name].join('\n');
+  const terms = [id, coin, network, m, n, addressType];
+  return ['velker', ...terms, xPubKey, requestPubKey, name].join('\n');
 }
 
 export function signVelker(walletPrivKey: string, wallet: WalletTerms, velker: VelkerKeys): string {
