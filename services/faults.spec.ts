@@ -11,16 +11,12 @@ function service() {
     const { statusCode, body } = await app.inject({ method: 'POST', url: '/pay' });
     return [statusCode, body];
   };
-  return { app, faults, pay };
+  return { faults, pay };
 }
 
 it('answers in place of the service, as often as told', async () => {
-  const { app, pay } = service();
-  await app.inject({
-    method: 'PUT',
-    url: '/faults',
-    payload: [{ path: 'pay', status: 403, times: 2 }],
-  });
+  const { faults, pay } = service();
+  faults.set({ path: 'pay', status: 403, times: 2 });
   expect(await pay()).toEqual([403, '{}']);
   expect(await pay()).toEqual([403, '{}']);
   expect(await pay()).toEqual([200, '{"writes":1}']);

@@ -33,11 +33,11 @@ export class Faults {
     this.dying = false;
   }
 
-  /** Call it before the routes are registered. `PUT /faults` takes a list of faults. */
+  /** Makes a service fail when told. */
   attach(app: FastifyInstance): void {
     app.decorateRequest('fault', null);
     app.addHook('onRequest', async (request, reply) => {
-      if (request.method === 'OPTIONS' || request.url === '/faults') return;
+      if (request.method === 'OPTIONS') return;
       const fault = this.take(request.url);
       if (!fault) return;
       if (fault.delay) await wait(fault.delay);
@@ -56,10 +56,6 @@ export class Faults {
       if (!fault) return payload;
       reply.code(fault.status ?? 200).removeHeader('content-length');
       return typeof fault.body === 'string' ? fault.body : JSON.stringify(fault.body ?? {});
-    });
-    app.put('/faults', (request, reply) => {
-      this.set(...(request.body as Fault[]));
-      reply.send({});
     });
   }
 

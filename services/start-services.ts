@@ -1,5 +1,8 @@
 import fastify, { FastifyInstance } from 'fastify';
 import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { openChains } from './chains/chains';
+import { addFaucetRoute } from './chains/routes';
 
 /** Where the app and the scripts look for the services. */
 export const PORTS = {
@@ -43,8 +46,12 @@ export async function startServices(options: {
     // Services start here, each after those that it uses. One that holds files or timers adds the
     // way to end it to `stops`; one that answers requests gets its port by `listen`.
 
+    const chains = openChains({ folder: join(options.dataDir, 'chains') });
+    stops.push(() => chains.close());
+
     const control = fastify({ forceCloseConnections: true });
     control.get('/health', () => ({ ok: true }));
+    addFaucetRoute(control, chains);
     await listen('control', control);
   } catch (error) {
     await stop();

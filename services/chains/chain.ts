@@ -15,19 +15,25 @@ export interface Chain {
 
   /** Outputs that no transaction spends, the mempool included. Empty for eth. */
   unspent(addresses: readonly string[]): ChainUnspent[];
-  /** Of an eth address. `nonce` is that of its next transaction, the mempool included. */
+  /**
+   * Of any address. The balance counts the mempool, `confirmedBalance` leaves out what is only
+   * received there. `nonce` is that of the next transaction of an eth address.
+   */
   account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number };
   /** Newest first: the mempool by time, then block by block. */
   history(addresses: readonly string[], page?: { skip: number; limit: number }): ChainTransaction[];
 
   /** Pays from the faucet, and gives the transaction's id. */
   fund(address: string, amount: bigint): string;
-  /** Makes the next block, now. */
-  mine(): void;
+  /**
+   * Makes the next block, now. It takes the whole mempool, after `others`: transactions that
+   * nobody saw before. What spends the same funds as they do is replaced by them.
+   */
+  mine(others?: readonly string[]): void;
 
   /** What happened after the event numbered `after`, in order. Kept, so a reader can catch up. */
   events(after: number, limit?: number): ChainEvent[];
-  /** Calls `listener` after new events were stored. Gives the way to stop it. */
+  /** Calls `listener` soon after new events were stored. Gives the way to stop it. */
   onEvents(listener: () => void): () => void;
 }
 
@@ -48,6 +54,7 @@ export interface ChainTransaction {
   /** Seconds: when it was first seen, later the time of its block. */
   time: number;
   height: number | undefined;
+  /** For eth a single one, the sender with amount and fee; `txid` is empty there. */
   inputs: { txid: string; vout: number; address: string; amount: bigint }[];
   /** `address` is undefined for a script that pays none. */
   outputs: { address: string | undefined; amount: bigint }[];
@@ -60,7 +67,7 @@ export type ChainEvent = { readonly id: number } & (
   | { readonly type: 'block'; readonly height: number; readonly txids: readonly string[] }
 );
 
-/** Why a transaction was refused, in the words of a node. */
+/** Why a transaction was refused. */
 export class ChainError extends Error {
   override readonly name = 'ChainError';
 }
