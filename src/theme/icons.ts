@@ -1,0 +1,24 @@
+import { addIcons } from 'ionicons';
+import back from '../assets/tab-icons/tab-button-back.svg';
+import chat from '../assets/tab-icons/tab-chat.svg';
+import news from '../assets/tab-icons/tab-news.svg';
+import shop from '../assets/tab-icons/tab-shop.svg';
+import trade from '../assets/tab-icons/tab-trade.svg';
+import wallet from '../assets/tab-icons/tab-wallet.svg';
+
+/** Makes the app's own icons known by name: `<ion-icon name="tab-trade" />`. */
+export function registerIcons(): void {
+  addIcons({
+    'tab-button-back': inline(back),
+    'tab-chat': inline(chat),
+    'tab-news': inline(news),
+    'tab-shop': inline(shop),
+    'tab-trade': inline(trade),
+    'tab-wallet': inline(wallet),
+  });
+}
+
+/** As text in the program, an icon is there with the first picture of the screen. */
+function inline(svg: string): string {
+  return `data:image/svg+xml;utf8,${svg}`;
+}
