@@ -120,7 +120,7 @@ export function newCredentials(accountKey: HDKey, options: NewWalletOptions): Cr
   const { coin, network, n, rootPath } = options;
   const xPubKey = publicTextOf(accountKey, network);
   const requestPrivKey = requestKeyOf(accountKey);
-  return {
+  return pickCredentials({
     ...options,
     velkerId: velkerIdOf(coin, network, xPubKey),
     derivationStrategy: derivationStrategyOf(rootPath),
@@ -129,7 +129,7 @@ export function newCredentials(accountKey: HDKey, options: NewWalletOptions): Cr
     // With no one to share it with, the wallet's key comes from the phrase: memos survive a restore.
     ...(n === 1 ? walletKeys(subkey(privateKeyOf(accountKey), `wallet ${coin} ${network}`)) : {}),
     requestPrivKey,
-  };
+  });
 }
 
 /** The fields that follow from a wallet's private key, to spread into credentials. */

@@ -32,7 +32,7 @@ export function decodeCashAddress(text: string, prefixes: string[]): CashAddress
   // Upper case is allowed for QR codes, a mix is not.
   if (text !== text.toLowerCase() && text !== text.toUpperCase())
     throw new errors.INVALID_ADDRESS();
-  const [body, given] = text.toLowerCase().split(':').reverse();
+  const [, given, body = ''] = /^(?:(\w+):)?(\w+)$/.exec(text.toLowerCase()) ?? [];
   const values = Array.from(body, (letter) => letters.indexOf(letter));
   if (values.length <= checksumLength || values.includes(-1)) throw new errors.INVALID_ADDRESS();
 

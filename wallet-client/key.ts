@@ -1,0 +1,217 @@
+import { HDKey } from '@scure/bip32';
+import { generateMnemonic, mnemonicToSeedSync } from '@scure/bip39';
+import { publicTextOf, readExtendedKey } from './addresses/public-keys';
+import { newCredentials } from './credentials';
+import { decrypt, decryptAll, encryptSecrets, sha256 } from './crypto-helper';
+import { errors } from './errors';
+import { deriveAccount } from './derivation';
+import { accountPath, type AccountOptions, type LegacyPaths } from './paths';
+import { isPhrase, wordListOf } from './wordlists';
+
+/** What is stored of a key. Each secret stands there plain or encrypted, never both. */
+export interface KeyRecord extends LegacyPaths {
+  id: string;
+  /** Absent for a key that came from an extended private key. */
+  mnemonic?: string;
+  mnemonicEncrypted?: string;
+  xPrivKey?: string;
+  xPrivKeyEncrypted?: string;
+  mnemonicHasPassphrase: boolean;
+  /** Only false counts: the key derives as `deriveAccount` tells. */
+  compliantDerivation?: boolean;
+}
+
+export interface KeySecrets {
+  mnemonic?: string;
+  xPrivKey: string;
+}
+
+export interface LegacyOptions {
+  useLegacyCoinType?: boolean;
+  useLegacyPurpose?: boolean;
+}
+
+export interface NewCredentialsOptions extends AccountOptions {
+  /** Follows from the number of members, whatever is asked for. */
+  addressType?: string;
+}
+
+/** The secrets of one recovery phrase or one extended private key, from which wallets are made. */
+export class Key implements KeyRecord {
+  declare id: string;
+  declare mnemonic?: string;
+  declare mnemonicEncrypted?: string;
+  declare xPrivKey?: string;
+  declare xPrivKeyEncrypted?: string;
+  declare mnemonicHasPassphrase: boolean;
+  declare use44forMultisig: boolean;
+  declare use0forBCH: boolean;
+  declare BIP45: boolean;
+  declare compliantDerivation?: boolean;
+
+  private constructor(record: KeyRecord) {
+    Object.assign(this, pickRecord(record));
+  }
+
+  /** A new random key of 12 words. Other languages than English need `loadWordLists`. */
+  static create({ lang = 'en' }: { lang?: string } = {}): Key {
+    const words = wordListOf(lang);
+    if (!words) throw new errors.ERROR('There are no recovery words in this language');
+    return Key.fromMnemonic(generateMnemonic(words));
+  }
+
+  static fromMnemonic(
+    phrase: string,
+    { passphrase, ...legacy }: LegacyOptions & { passphrase?: string | null } = {},
+  ): Key {
+    const separator = phrase.includes('\u3000') ? '\u3000' : ' ';
+    const mnemonic = phrase.trim().split(/\s+/).join(separator);
+    if (!isPhrase(mnemonic)) throw new errors.INVALID_BACKUP();
+    const master = HDKey.fromMasterSeed(mnemonicToSeedSync(mnemonic, passphrase ?? ''));
+    return newKey(master, {
+      mnemonic,
+      xPrivKey: master.privateExtendedKey,
+      mnemonicHasPassphrase: !!passphrase,
+      ...legacyPathsOf(legacy),
+    });
+  }
+
+  static fromExtendedPrivateKey(text: string, legacy: LegacyOptions = {}): Key {
+    const xPrivKey = text.trim();
+    return newKey(readPrivateKey(xPrivKey), {
+      xPrivKey,
+      mnemonicHasPassphrase: false,
+      ...legacyPathsOf(legacy),
+    });
+  }
+
+  /** Takes a stored record, one from a backup file, or another key. */
+  static fromObj(record: KeyRecord): Key {
+    const key = new Key(Object(record) as KeyRecord);
+    if (!key.id || !(key.xPrivKey || key.xPrivKeyEncrypted)) {
+      throw new errors.ERROR('The record of the key is malformed');
+    }
+    return key;
+  }
+
+  static match(a: Pick<KeyRecord, 'id'>, b: Pick<KeyRecord, 'id'>): boolean {
+    return a.id === b.id;
+  }
+
+  toObj(): KeyRecord {
+    return { ...this };
+  }
+
+  isPrivKeyEncrypted(): boolean {
+    return !!this.xPrivKeyEncrypted;
+  }
+
+  checkPassword(password: string): boolean {
+    if (!this.xPrivKeyEncrypted) return false;
+    try {
+      decrypt(password, this.xPrivKeyEncrypted);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  encrypt(password: string): void {
+    if (!password) throw new errors.NO_PASSWORD();
+    const { mnemonic, xPrivKey } = this;
+    if (!xPrivKey) throw new errors.ENCRYPTED_PRIVATE_KEY('The key is encrypted already');
+    const secrets = mnemonic ? [xPrivKey, mnemonic] : [xPrivKey];
+    const [sealedKey, sealedPhrase] = encryptSecrets(password, secrets);
+    this.xPrivKeyEncrypted = sealedKey;
+    if (sealedPhrase) this.mnemonicEncrypted = sealedPhrase;
+    delete this.xPrivKey;
+    delete this.mnemonic;
+  }
+
+  decrypt(password: string): void {
+    Object.assign(this, this.get(password));
+    delete this.xPrivKeyEncrypted;
+    delete this.mnemonicEncrypted;
+  }
+
+  /** The secrets in plain. The key stays as it is. */
+  get(password?: string | null): KeySecrets {
+    const { mnemonic, mnemonicEncrypted, xPrivKey, xPrivKeyEncrypted } = this;
+    if (xPrivKey) return mnemonic ? { mnemonic, xPrivKey } : { xPrivKey };
+    if (typeof password !== 'string') throw new errors.ENCRYPTED_PRIVATE_KEY();
+    const sealed = [xPrivKeyEncrypted, mnemonicEncrypted].filter((text) => text !== undefined);
+    const [openKey, openPhrase] = decryptAll(password, sealed);
+    return openPhrase ? { mnemonic: openPhrase, xPrivKey: openKey } : { xPrivKey: openKey };
+  }
+
+  /** The private key of the account at `rootPath`. All that is signed is signed by keys below it. */
+  accountKey(rootPath: string, password?: string | null): HDKey {
+    const { xPrivKey } = this.get(password);
+    return deriveAccount(readPrivateKey(xPrivKey), rootPath, this.compliantDerivation !== false);
+  }
+
+  getBaseAddressDerivationPath(options: AccountOptions): string {
+    return accountPath(options, this);
+  }
+
+  /** The text of credentials for a wallet that is yet to be created, joined or opened. */
+  createCredentials(password: string | null | undefined, options: NewCredentialsOptions): string {
+    const { coin, network, account = 0, n = 1 } = options;
+    const rootPath = accountPath(options, this);
+    const credentials = newCredentials(this.accountKey(rootPath, password), {
+      coin,
+      network,
+      account,
+      n,
+      rootPath,
+      addressType: n > 1 ? 'P2SH' : 'P2PKH',
+      compliantDerivation: this.compliantDerivation !== false,
+      keyId: this.id,
+    });
+    return JSON.stringify(credentials);
+  }
+}
+
+function legacyPathsOf({ useLegacyCoinType, useLegacyPurpose }: LegacyOptions): LegacyPaths {
+  return { use44forMultisig: !!useLegacyPurpose, use0forBCH: !!useLegacyCoinType };
+}
+
+function readPrivateKey(text: string): HDKey {
+  try {
+    const key = readExtendedKey(text);
+    if (key.privateKey) return key;
+  } catch {
+    // Refused below, without the text.
+  }
+  throw new errors.INVALID_BACKUP('The extended private key is invalid');
+}
+
+function newKey(master: HDKey, record: Omit<KeyRecord, 'id'>): Key {
+  return Key.fromObj({ ...record, id: keyIdOf(publicTextOf(master, 'livenet'), record) });
+}
+
+/**
+ * Wallets name their key by its id, and of two keys with one id the later replaces the stored one. So
+ * whatever must not be lost by that is part of it: the ways of deriving, and whether there is a phrase.
+ */
+export function keyIdOf(xPubKey: string, record: Omit<KeyRecord, 'id'>): string {
+  const { use44forMultisig, use0forBCH, BIP45, compliantDerivation } = record;
+  const flags = [use44forMultisig, use0forBCH, BIP45, compliantDerivation === false];
+  const hasPhrase = !!(record.mnemonic || record.mnemonicEncrypted);
+  return sha256([xPubKey, ...[...flags, hasPhrase].map(Boolean)].join('\n'));
+}
+
+/** The fields of a key, whatever else stands in the record. Plain secrets win over encrypted ones. */
+function pickRecord(record: KeyRecord): KeyRecord {
+  const { id, mnemonic, mnemonicEncrypted, xPrivKey, xPrivKeyEncrypted } = record;
+  const secrets = xPrivKey ? { mnemonic, xPrivKey } : { mnemonicEncrypted, xPrivKeyEncrypted };
+  const texts = Object.entries({ id, ...secrets }).filter(([, text]) => typeof text === 'string');
+  return {
+    ...(Object.fromEntries(texts) as { id: string }),
+    mnemonicHasPassphrase: !!record.mnemonicHasPassphrase,
+    use44forMultisig: !!record.use44forMultisig,
+    use0forBCH: !!record.use0forBCH,
+    BIP45: !!record.BIP45,
+    compliantDerivation: record.compliantDerivation !== false,
+  };
+}
