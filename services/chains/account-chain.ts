@@ -176,6 +176,7 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     const key = hex.decode(privateKey.replace(/^0x/, ''));
     this.db.sql('INSERT INTO faucet (key) VALUES (?)').run(key);
     this.change(address, 100_000_000n * ETHER, 0);
+    this.mine();
     return key;
   }
 }

@@ -108,11 +108,11 @@ describe.each(COINS)('%s', (coin) => {
     expect(chain.account(address)).toMatchObject({ balance: 98_000n, confirmedBalance: 39_000n });
     expect(chain.history([address, sharedAddress]).map((entry) => entry.height)).toEqual([
       undefined,
+      3,
       2,
-      1,
     ]);
     expect(chain.history([address], { skip: 1, limit: 1 })).toEqual([
-      expect.objectContaining({ txid, raw, fee: 1000n, height: 2, replaced: false }),
+      expect.objectContaining({ txid, raw, fee: 1000n, height: 3, replaced: false }),
     ]);
   });
 

@@ -139,10 +139,9 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
   }
 
   protected rivals(transaction: ReadTransaction): string[] {
-    const spenders = transaction.inputs.map((input) => this.findOutput(input)?.spender);
-    return spenders.filter((txid) => {
-      return typeof txid === 'string' && this.transaction(txid)!.height === undefined;
-    }) as string[];
+    return transaction.inputs
+      .map((input) => this.findOutput(input)?.spender ?? '')
+      .filter((txid) => txid && this.transaction(txid)!.height === undefined);
   }
 
   protected apply({ txid, inputs, outputs }: CheckedTransaction, seq: number): void {
@@ -264,6 +263,7 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
       inputs: [],
       outputs: [{ address: this.addressOf(script), amount: MOST_MONEY }],
     });
+    this.mine();
     return key;
   }
 }
