@@ -231,7 +231,8 @@ export interface OpenOperations {
   /** Which of these members exist. Each signature is by the member's request key over `text`. */
   findVelkers: {
     request: { text: string; velkers: { id: string; signature: string }[] };
-    answer: { ids: string[] };
+    /** `n` is that of the member's wallet. */
+    answer: { id: string; n: number }[];
   };
   getFeeLevels: { request: { coin: CoinCode; network: NetworkName }; answer: WireFeeLevel[] };
   /** Funds of any address, also of one that belongs to no wallet. */
