@@ -1,0 +1,22 @@
+/** Long enough for a page that is being reloaded to let go. */
+const PATIENCE = 2000;
+
+/**
+ * Makes this the only tab that works on what the browser stores, until it is closed. Each tab holds
+ * the wallets in its memory and writes them as a whole: two would wipe out each other's keys.
+ */
+export function becomeOnlyTab(): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const untilClosed = () => {
+      resolve();
+      return new Promise<never>(() => undefined);
+    };
+    navigator.locks
+      .request('fernwick', { signal: AbortSignal.timeout(PATIENCE) }, untilClosed)
+      .catch((cause) =>
+        reject(
+          new Error('Fernwick is open in another tab. Please close that one first.', { cause }),
+        ),
+      );
+  });
+}

@@ -1,0 +1,98 @@
+import { TestBed } from '@angular/core/testing';
+import { isCredentialKey, Keys } from './keys';
+import { PersistenceProvider } from './persistence.provider';
+import { MemoryPersistence } from './testing';
+
+const card = (eid: string) => ({
+  eid,
+  id: '1',
+  lastFourDigits: '1234',
+  token: 't',
+  currency: 'USD',
+  country: 'US',
+});
+const names = { token: 'a', familyName: 'Doe', givenName: 'Jo' };
+
+describe('PersistenceProvider', () => {
+  let persistence: PersistenceProvider;
+  let texts: Map<string, string>;
+
+  beforeEach(() => {
+    vi.spyOn(console, 'debug').mockReturnValue();
+    vi.spyOn(console, 'info').mockReturnValue();
+    vi.useFakeTimers({ now: 1_600_000_000_999, toFake: ['Date'] });
+    persistence = TestBed.inject(PersistenceProvider);
+    texts = (persistence as MemoryPersistence).storage.texts;
+  });
+
+  afterEach(() => vi.useRealTimers());
+
+  it('stores times by itself', async () => {
+    await persistence.setBackupGroupFlag('k', 0);
+    await persistence.setLastKnownBalance('w', '1.5');
+    expect(await persistence.getBackupGroupFlag('k')).toBe(1_600_000_000_999);
+    const known = { updatedOn: 1_600_000_000, balance: '1.5' };
+    expect(await persistence.getLastKnownBalance('w')).toEqual(known);
+
+    await persistence.setNewsLastDate(new Date());
+    expect(texts.get('newsLastDate')).toBe('"2020-09-13T12:26:40.999Z"');
+    expect(await persistence.getNewsLastDate()).toBe('2020-09-13T12:26:40.999Z');
+  });
+
+  it('tells a failed write of a history to the log only', async () => {
+    const error = vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn((persistence as MemoryPersistence).storage, 'set').mockRejectedValue(
+      new Error('full'),
+    );
+    await persistence.setTxHistory('w', '[1]');
+    expect(error.mock.calls).toEqual([
+      ['[error] Error saving tx History. Size:3'],
+      ['[error] full'],
+    ]);
+  });
+
+  it('removes part of what it knows of a wallet', async () => {
+    await persistence.setHideBalanceFlag('w', true);
+    await persistence.setWalletOrder('w', 0);
+    persistence.removeAllWalletData('w');
+    await vi.waitFor(() => expect(texts.has('order-w')).toBe(false));
+    expect(await persistence.getHideBalanceFlag('w')).toBe(true);
+  });
+
+  it('keeps the accounts of a payment service, also when changes overlap', async () => {
+    await expect(persistence.setQuenroDebitCards('livenet', 'a@x', [])).rejects.toThrow(
+      'Cannot set cards for unknown account a@x',
+    );
+    expect(await persistence.getQuenroDebitCards('livenet')).toEqual([]);
+    await Promise.all([
+      persistence.setQuenroAccount('livenet', { email: 'a@x', ...names }),
+      persistence.setQuenroAccount('livenet', { email: '__proto__', ...names }),
+      persistence.setQuenroDebitCards('livenet', 'a@x', [card('1'), card('2')]),
+      persistence.setQuenroDebitCards('livenet', '__proto__', [card('1')]),
+      persistence.setQuenroAccount('livenet', { email: 'a@x', ...names, token: 'b' }),
+    ]);
+    expect(await persistence.getQuenroDebitCards('livenet')).toEqual([
+      { ...card('1'), email: 'a@x' },
+      { ...card('2'), email: 'a@x' },
+      { ...card('1'), email: '__proto__' },
+    ]);
+    await persistence.removeQuenroDebitCard('livenet', '1');
+    await persistence.removeQuenroAccount('livenet', '__proto__');
+    const accounts = await persistence.getQuenroAccounts('livenet');
+    expect(accounts).toEqual({ 'a@x': { ...names, token: 'b', cards: [card('2')] } });
+  });
+});
+
+it.each([
+  [Keys.GIFT_CARDS('Mercado Livre', 'testnet'), 'MercadoLibreGiftCards-testnet', true],
+  [Keys.GIFT_CARDS('mercado livre', 'testnet'), 'giftCards-mercado livre-testnet', true],
+  [Keys.GIFT_CARD_CONFIG_CACHE('livenet'), 'giftCardConfigCache', false],
+  [Keys.GIFT_CARD_CONFIG_CACHE('testnet'), 'giftCardConfigCache-testnet', false],
+  [Keys.PROFILE_OLD, 'profileOld', true],
+  [Keys.COINBASE_REFRESH_TOKEN('livenet'), 'coinbaseRefreshToken-livenet', true],
+  [Keys.COINBASE_TXS('livenet'), 'coinbaseTxs-livenet', false],
+  [Keys.WALLET_GROUP_NAME('keys'), 'Key-keys', false],
+])('stores under "%s"', (key, text, isCredential) => {
+  expect(key).toBe(text);
+  expect(isCredentialKey(key)).toBe(isCredential);
+});

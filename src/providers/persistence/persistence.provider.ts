@@ -1,0 +1,622 @@
+import { Injectable, inject } from '@angular/core';
+import { Turns } from '../../models/turns';
+import { PhoneKeyVault } from '../../platform/key-vault/phone-key-vault';
+import { Logger } from '../logger/logger';
+import { PlatformProvider } from '../platform/platform.provider';
+import { Keys, Network } from './keys';
+import { FileStorage } from './storage/file-storage';
+import { LocalStorage } from './storage/local-storage';
+import type { StorageBackend } from './storage/storage-backend';
+
+/** A stored false reads back as its text, which counts as true: compare with true. */
+export type StoredFlag = true | 'false';
+
+/** A stored 0 reads back as its text. */
+export type StoredNumber = number | '0';
+
+/** A text of digits reads back as the number. */
+export type StoredText = string | number;
+
+export interface KnownBalance {
+  /** Seconds since 1970. */
+  updatedOn: number;
+  balance: unknown;
+}
+
+export interface FeedbackInfo {
+  /** Seconds since 1970. */
+  time: number;
+  version: string;
+  sent: boolean;
+}
+
+export interface Currency {
+  isoCode: string;
+  name: string;
+}
+
+export interface QuenroCard {
+  eid: string;
+  id: string;
+  lastFourDigits: string;
+  token: string;
+  currency: string;
+  country: string;
+}
+
+export interface QuenroAccount {
+  token: string;
+  familyName: string;
+  givenName: string;
+  cards?: QuenroCard[];
+}
+
+/** By e-mail address, in the order in which the accounts were paired. */
+export type QuenroAccounts = Record<string, QuenroAccount>;
+
+/** Keeps all that outlives a run. Every read gives a fresh copy. */
+@Injectable({ providedIn: 'root' })
+export class PersistenceProvider {
+  private readonly logger = inject(Logger);
+  private readonly platform = inject(PlatformProvider);
+  private readonly quenroTurns = new Turns();
+  protected storage!: StorageBackend;
+
+  constructor() {
+    this.logger.debug('PersistenceProvider initialized');
+  }
+
+  /** Comes before all other operations. */
+  load(): void {
+    this.storage = this.platform.isPhoneShell
+      ? new FileStorage(this.logger, new PhoneKeyVault())
+      : new LocalStorage(this.logger);
+  }
+
+  storeConfig(config: unknown): Promise<void> {
+    return this.storage.set(Keys.CONFIG, config);
+  }
+
+  getConfig<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.CONFIG);
+  }
+
+  clearConfig(): Promise<void> {
+    return this.storage.remove(Keys.CONFIG);
+  }
+
+  setAppIdentity(network: Network, identity: unknown): Promise<void> {
+    return this.storage.set(Keys.APP_IDENTITY(network), identity);
+  }
+
+  getAppIdentity<T>(network: Network): Promise<T | undefined> {
+    return this.read<T>(Keys.APP_IDENTITY(network));
+  }
+
+  removeAppIdentity(network: Network): Promise<void> {
+    return this.storage.remove(Keys.APP_IDENTITY(network));
+  }
+
+  setGAClientId(clientId: string): Promise<void> {
+    return this.storage.set('ga:clientId', clientId);
+  }
+
+  getGAClientId(): Promise<string | undefined> {
+    return this.read('ga:clientId');
+  }
+
+  /** Finds out whether the store has room for 50 MB. */
+  checkQuota(): void {
+    const block = '12345678901234567890123456789012345678901234567890';
+    this.storage
+      .set('test', block.repeat(1024 * 1024))
+      .catch((error) => this.logger.error('CheckQuota Return:', error));
+  }
+
+  /** Fails with `KeyAlreadyExistsError` if there is a profile. */
+  storeNewProfile(profile: unknown): Promise<void> {
+    return this.storage.create(Keys.PROFILE, profile);
+  }
+
+  storeProfile(profile: unknown): Promise<void> {
+    return this.storage.set(Keys.PROFILE, profile);
+  }
+
+  getProfile<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.PROFILE);
+  }
+
+  storeProfileLegacy(profile: unknown): Promise<void> {
+    return this.storage.set(Keys.PROFILE_OLD, profile);
+  }
+
+  getProfileLegacy<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.PROFILE_OLD);
+  }
+
+  removeProfileLegacy(): Promise<void> {
+    return this.storage.remove(Keys.PROFILE_OLD);
+  }
+
+  setKeys(keys: unknown): Promise<void> {
+    return this.storage.set(Keys.KEYS, keys);
+  }
+
+  getKeys<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.KEYS);
+  }
+
+  /** Only the log learns of a failed write: the history can be fetched again. */
+  async setTxHistory(walletId: string, history: string): Promise<void> {
+    await this.storage.set(Keys.TX_HISTORY(walletId), history).catch((error) => {
+      this.logger.error(`Error saving tx History. Size:${history.length}`);
+      this.logger.error(error);
+    });
+  }
+
+  getTxHistory<T>(walletId: string): Promise<T | undefined> {
+    return this.read<T>(Keys.TX_HISTORY(walletId));
+  }
+
+  removeTxHistory(walletId: string): Promise<void> {
+    return this.storage.remove(Keys.TX_HISTORY(walletId));
+  }
+
+  storeLastAddress(walletId: string, address: string): Promise<void> {
+    return this.storage.set(Keys.LAST_ADDRESS(walletId), address);
+  }
+
+  getLastAddress(walletId: string): Promise<string | undefined> {
+    return this.read(Keys.LAST_ADDRESS(walletId));
+  }
+
+  clearLastAddress(walletId: string): Promise<void> {
+    return this.storage.remove(Keys.LAST_ADDRESS(walletId));
+  }
+
+  setBackupFlag(walletId: string): Promise<void> {
+    return this.storage.set(Keys.BACKUP(walletId), Date.now());
+  }
+
+  getBackupFlag(walletId: string): Promise<number | undefined> {
+    return this.read(Keys.BACKUP(walletId));
+  }
+
+  clearBackupFlag(walletId: string): Promise<void> {
+    return this.storage.remove(Keys.BACKUP(walletId));
+  }
+
+  setBackupGroupFlag(keyId: string, timestamp?: number): Promise<void> {
+    return this.storage.set(Keys.BACKUP_WALLET_GROUP(keyId), timestamp || Date.now());
+  }
+
+  getBackupGroupFlag(keyId: string): Promise<number | undefined> {
+    return this.read(Keys.BACKUP_WALLET_GROUP(keyId));
+  }
+
+  clearBackupGroupFlag(keyId: string): Promise<void> {
+    return this.storage.remove(Keys.BACKUP_WALLET_GROUP(keyId));
+  }
+
+  setHideBalanceFlag(walletId: string, hidden: boolean): Promise<void> {
+    return this.storage.set(Keys.HIDE_BALANCE(walletId), hidden);
+  }
+
+  getHideBalanceFlag(walletId: string): Promise<StoredFlag | undefined> {
+    return this.read(Keys.HIDE_BALANCE(walletId));
+  }
+
+  setHideWalletFlag(walletId: string, hidden: boolean): Promise<void> {
+    return this.storage.set(Keys.HIDE_WALLET(walletId), hidden);
+  }
+
+  getHideWalletFlag(walletId: string): Promise<StoredFlag | undefined> {
+    return this.read(Keys.HIDE_WALLET(walletId));
+  }
+
+  setWalletOrder(walletId: string, order: number): Promise<void> {
+    return this.storage.set(Keys.ORDER_WALLET(walletId), order);
+  }
+
+  getWalletOrder(walletId: string): Promise<StoredNumber | undefined> {
+    return this.read(Keys.ORDER_WALLET(walletId));
+  }
+
+  removeWalletOrder(walletId: string): Promise<void> {
+    return this.storage.remove(Keys.ORDER_WALLET(walletId));
+  }
+
+  setWalletGroupName(keyId: string, name: string): Promise<void> {
+    return this.storage.set(Keys.WALLET_GROUP_NAME(keyId), name);
+  }
+
+  getWalletGroupName(keyId: string): Promise<StoredText | undefined> {
+    return this.read(Keys.WALLET_GROUP_NAME(keyId));
+  }
+
+  removeWalletGroupName(keyId: string): Promise<void> {
+    return this.storage.remove(Keys.WALLET_GROUP_NAME(keyId));
+  }
+
+  setLastKnownBalance(id: string, balance: unknown): Promise<void> {
+    const updatedOn = Math.floor(Date.now() / 1000);
+    return this.storage.set(Keys.BALANCE_CACHE(id), { updatedOn, balance });
+  }
+
+  getLastKnownBalance(id: string): Promise<KnownBalance | undefined> {
+    return this.read(Keys.BALANCE_CACHE(id));
+  }
+
+  removeLastKnownBalance(id: string): Promise<void> {
+    return this.storage.remove(Keys.BALANCE_CACHE(id));
+  }
+
+  setTxConfirmNotification(txid: string, value: boolean): Promise<void> {
+    return this.storage.set(Keys.TX_CONFIRM_NOTIF(txid), value);
+  }
+
+  getTxConfirmNotification(txid: string): Promise<StoredFlag | undefined> {
+    return this.read(Keys.TX_CONFIRM_NOTIF(txid));
+  }
+
+  removeTxConfirmNotification(txid: string): Promise<void> {
+    return this.storage.remove(Keys.TX_CONFIRM_NOTIF(txid));
+  }
+
+  storeFocusedWalletId(walletId = ''): Promise<void> {
+    return this.storage.set(Keys.FOCUSED_WALLET_ID, walletId);
+  }
+
+  getFocusedWalletId(): Promise<string | undefined> {
+    return this.read(Keys.FOCUSED_WALLET_ID);
+  }
+
+  setRemotePrefsStoredFlag(): Promise<void> {
+    return this.storage.set(Keys.REMOTE_PREF_STORED, true);
+  }
+
+  getRemotePrefsStoredFlag(): Promise<true | undefined> {
+    return this.read(Keys.REMOTE_PREF_STORED);
+  }
+
+  setDisclaimerAccepted(): Promise<void> {
+    return this.storage.set(Keys.AGREE_DISCLAIMER, true);
+  }
+
+  getVelkDisclaimerFlag(): Promise<true | undefined> {
+    return this.read(Keys.AGREE_DISCLAIMER);
+  }
+
+  setLockStatus(status: string): Promise<void> {
+    return this.storage.set('lockStatus', status);
+  }
+
+  getLockStatus(): Promise<string | undefined> {
+    return this.read('lockStatus');
+  }
+
+  removeLockStatus(): Promise<void> {
+    return this.storage.remove('lockStatus');
+  }
+
+  setFeedbackInfo(info: FeedbackInfo): Promise<void> {
+    return this.storage.set(Keys.FEEDBACK, info);
+  }
+
+  getFeedbackInfo(): Promise<FeedbackInfo | undefined> {
+    return this.read(Keys.FEEDBACK);
+  }
+
+  setSurveyFlag(): Promise<void> {
+    return this.storage.set(Keys.SURVEY, true);
+  }
+
+  getSurveyFlag(): Promise<true | undefined> {
+    return this.read(Keys.SURVEY);
+  }
+
+  setEthLiveCardFlag(): Promise<void> {
+    return this.storage.set(Keys.ETH_LIVE_CARD, true);
+  }
+
+  getEthLiveCardFlag(): Promise<true | undefined> {
+    return this.read(Keys.ETH_LIVE_CARD);
+  }
+
+  setEmailLawCompliance(answer: 'accepted' | 'rejected'): Promise<void> {
+    return this.storage.set('emailLawCompliance', answer);
+  }
+
+  getEmailLawCompliance(): Promise<'accepted' | 'rejected' | undefined> {
+    return this.read('emailLawCompliance');
+  }
+
+  removeEmailLawCompliance(): Promise<void> {
+    return this.storage.remove('emailLawCompliance');
+  }
+
+  setServerMessageDismissed(messageId: string): Promise<void> {
+    return this.storage.set(Keys.SERVER_MESSAGE_DISMISSED(messageId), 'dismissed');
+  }
+
+  getServerMessageDismissed(messageId: string): Promise<'dismissed' | undefined> {
+    return this.read(Keys.SERVER_MESSAGE_DISMISSED(messageId));
+  }
+
+  removeServerMessageDismissed(messageId: string): Promise<void> {
+    return this.storage.remove(Keys.SERVER_MESSAGE_DISMISSED(messageId));
+  }
+
+  setHiddenFeaturesFlag(value: string): Promise<void> {
+    this.logger.debug('Hidden features:', value);
+    return this.storage.set('hiddenFeatures', value);
+  }
+
+  getHiddenFeaturesFlag(): Promise<string | undefined> {
+    return this.read('hiddenFeatures');
+  }
+
+  removeHiddenFeaturesFlag(): Promise<void> {
+    return this.storage.remove('hiddenFeatures');
+  }
+
+  setInitialTxCacheCleared(walletId: string, value: boolean): Promise<void> {
+    return this.storage.set(`initialTxCacheCleared_${walletId}`, value);
+  }
+
+  getInitialTxCacheCleared(walletId: string): Promise<StoredFlag | undefined> {
+    return this.read(`initialTxCacheCleared_${walletId}`);
+  }
+
+  setKeyOnboardingFlag(): Promise<void> {
+    return this.storage.set(Keys.KEY_ONBOARDING, true);
+  }
+
+  getKeyOnboardingFlag(): Promise<true | undefined> {
+    return this.read(Keys.KEY_ONBOARDING);
+  }
+
+  setGiftCardUserInfo(info: unknown): Promise<void> {
+    return this.storage.set(Keys.GIFT_CARD_USER_INFO, info);
+  }
+
+  getGiftCardUserInfo<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.GIFT_CARD_USER_INFO);
+  }
+
+  removeGiftCardUserInfo(): Promise<void> {
+    return this.storage.remove(Keys.GIFT_CARD_USER_INFO);
+  }
+
+  setAddressBook(network: Network, book: unknown): Promise<void> {
+    return this.storage.set(Keys.ADDRESS_BOOK(network), book);
+  }
+
+  getAddressBook<T>(network: Network): Promise<T | undefined> {
+    return this.read<T>(Keys.ADDRESS_BOOK(network));
+  }
+
+  removeAddressbook(network: Network): Promise<void> {
+    return this.storage.remove(Keys.ADDRESS_BOOK(network));
+  }
+
+  setLastTopCoinsCurrencyUsed(currency: Currency): Promise<void> {
+    return this.storage.set('topCoinsCurrency', currency);
+  }
+
+  getLastTopCoinsCurrencyUsed(): Promise<Currency | undefined> {
+    return this.read('topCoinsCurrency');
+  }
+
+  setLastTopCoinsCurrencyList(currencies: Currency[]): Promise<void> {
+    return this.storage.set('topCoinsCurrencyList', currencies);
+  }
+
+  getLastTopCoinsCurrencyList(): Promise<Currency[] | undefined> {
+    return this.read('topCoinsCurrencyList');
+  }
+
+  setNewsLastDate(date: Date | string): Promise<void> {
+    return this.storage.set('newsLastDate', date);
+  }
+
+  getNewsLastDate(): Promise<string | undefined> {
+    return this.read('newsLastDate');
+  }
+
+  setCleanAndScanAddresses(walletId: string): Promise<void> {
+    return this.storage.set(Keys.CLEAN_AND_SCAN_ADDRESSES, walletId);
+  }
+
+  getCleanAndScanAddresses(): Promise<string | undefined> {
+    return this.read(Keys.CLEAN_AND_SCAN_ADDRESSES);
+  }
+
+  removeCleanAndScanAddresses(): Promise<void> {
+    return this.storage.remove(Keys.CLEAN_AND_SCAN_ADDRESSES);
+  }
+
+  setLastCurrencyUsed(currencies: unknown): Promise<void> {
+    return this.storage.set(Keys.LAST_CURRENCY_USED, currencies);
+  }
+
+  getLastCurrencyUsed(): Promise<Currency[] | undefined> {
+    return this.read(Keys.LAST_CURRENCY_USED);
+  }
+
+  getQuenroAccounts(network: Network): Promise<QuenroAccounts | undefined> {
+    return this.read(Keys.QUENRO_ACCOUNTS_V2(network));
+  }
+
+  /** Keeps the cards of an account that is stored already. */
+  setQuenroAccount(
+    network: Network,
+    { email, token, familyName, givenName }: QuenroAccount & { email: string },
+  ): Promise<void> {
+    return this.changeQuenroAccounts(network, (accounts) => {
+      accounts.set(email, { ...accounts.get(email), token, familyName, givenName });
+      this.logger.info(`Storing Quenro accounts with new account:${email}`);
+    });
+  }
+
+  removeQuenroAccount(network: Network, email: string): Promise<void> {
+    return this.changeQuenroAccounts(network, (accounts) => accounts.delete(email));
+  }
+
+  setQuenroDebitCards(network: Network, email: string, cards: QuenroCard[]): Promise<void> {
+    return this.changeQuenroAccounts(network, (accounts) => {
+      const account = accounts.get(email);
+      if (!account) throw new Error(`Cannot set cards for unknown account ${email}`);
+      accounts.set(email, { ...account, cards });
+    });
+  }
+
+  /** The cards of all accounts, each with the e-mail address of its own. */
+  async getQuenroDebitCards(network: Network): Promise<(QuenroCard & { email: string })[]> {
+    const accounts = Object.entries((await this.getQuenroAccounts(network)) ?? {});
+    return accounts.flatMap(([email, { cards = [] }]) => cards.map((card) => ({ ...card, email })));
+  }
+
+  removeQuenroDebitCard(network: Network, eid: string): Promise<void> {
+    return this.changeQuenroAccounts(network, (accounts) => {
+      if (!accounts.size) throw new TypeError('There are no accounts');
+      for (const [email, account] of accounts)
+        accounts.set(email, {
+          ...account,
+          cards: (account.cards ?? []).filter((card) => card.eid !== eid),
+        });
+    });
+  }
+
+  setGiftCards(brand: string, network: Network, cards: unknown): Promise<void> {
+    return this.storage.set(Keys.GIFT_CARDS(brand, network), cards);
+  }
+
+  getGiftCards<T>(brand: string, network: Network): Promise<T | undefined> {
+    return this.read<T>(Keys.GIFT_CARDS(brand, network));
+  }
+
+  setActiveGiftCards(network: Network, cards: unknown): Promise<void> {
+    return this.storage.set(Keys.ACTIVE_GIFT_CARDS(network), cards);
+  }
+
+  getActiveGiftCards<T>(network: Network): Promise<T | undefined> {
+    return this.read<T>(Keys.ACTIVE_GIFT_CARDS(network));
+  }
+
+  setGiftCardConfigCache(network: Network, configs: unknown): Promise<void> {
+    return this.storage.set(Keys.GIFT_CARD_CONFIG_CACHE(network), configs);
+  }
+
+  getGiftCardConfigCache<T>(network: Network): Promise<T | undefined> {
+    return this.read<T>(Keys.GIFT_CARD_CONFIG_CACHE(network));
+  }
+
+  removeGiftCardConfigCache(network: Network): Promise<void> {
+    return this.storage.remove(Keys.GIFT_CARD_CONFIG_CACHE(network));
+  }
+
+  setHideGiftCardDiscountItem(hidden: boolean): Promise<void> {
+    return this.storage.set(Keys.HIDE_GIFT_CARD_DISCOUNT_ITEM, hidden);
+  }
+
+  getHideGiftCardDiscountItem(): Promise<StoredFlag | undefined> {
+    return this.read(Keys.HIDE_GIFT_CARD_DISCOUNT_ITEM);
+  }
+
+  removeHideGiftCardDiscountItem(): Promise<void> {
+    return this.storage.remove(Keys.HIDE_GIFT_CARD_DISCOUNT_ITEM);
+  }
+
+  setCoinbaseToken(network: Network, token: string): Promise<void> {
+    return this.storage.set(Keys.COINBASE_TOKEN(network), token);
+  }
+
+  getCoinbaseToken(network: Network): Promise<string | undefined> {
+    return this.read(Keys.COINBASE_TOKEN(network));
+  }
+
+  removeCoinbaseToken(network: Network): Promise<void> {
+    return this.storage.remove(Keys.COINBASE_TOKEN(network));
+  }
+
+  setCoinbaseRefreshToken(network: Network, token: string): Promise<void> {
+    return this.storage.set(Keys.COINBASE_REFRESH_TOKEN(network), token);
+  }
+
+  getCoinbaseRefreshToken(network: Network): Promise<string | undefined> {
+    return this.read(Keys.COINBASE_REFRESH_TOKEN(network));
+  }
+
+  removeCoinbaseRefreshToken(network: Network): Promise<void> {
+    return this.storage.remove(Keys.COINBASE_REFRESH_TOKEN(network));
+  }
+
+  setCoinbaseTxs(network: Network, txs: unknown): Promise<void> {
+    return this.storage.set(Keys.COINBASE_TXS(network), txs);
+  }
+
+  getCoinbaseTxs<T>(network: Network): Promise<T | undefined> {
+    return this.read<T>(Keys.COINBASE_TXS(network));
+  }
+
+  removeCoinbaseTxs(network: Network): Promise<void> {
+    return this.storage.remove(Keys.COINBASE_TXS(network));
+  }
+
+  setShapeshiftToken(network: Network, token: string): Promise<void> {
+    return this.storage.set(Keys.SHAPESHIFT_TOKEN(network), token);
+  }
+
+  getShapeshiftToken(network: Network): Promise<string | undefined> {
+    return this.read(Keys.SHAPESHIFT_TOKEN(network));
+  }
+
+  removeShapeshiftToken(network: Network): Promise<void> {
+    return this.storage.remove(Keys.SHAPESHIFT_TOKEN(network));
+  }
+
+  setShapeshift(network: Network, swaps: unknown): Promise<void> {
+    return this.storage.set(`shapeShift-${network}`, swaps);
+  }
+
+  getShapeshift<T>(network: Network): Promise<T | undefined> {
+    return this.read<T>(`shapeShift-${network}`);
+  }
+
+  removeShapeshift(network: Network): Promise<void> {
+    return this.storage.remove(`shapeShift-${network}`);
+  }
+
+  /** Does not wait for the removals, and doesn't mind if one fails. */
+  removeAllWalletData(walletId: string): void {
+    void Promise.allSettled([
+      this.clearLastAddress(walletId),
+      this.removeTxHistory(walletId),
+      this.clearBackupFlag(walletId),
+      this.removeWalletOrder(walletId),
+    ]);
+  }
+
+  /** Does not wait for the removal, and doesn't mind if it fails. */
+  removeAllWalletGroupData(keyId: string): void {
+    void Promise.allSettled([this.clearBackupGroupFlag(keyId)]);
+  }
+
+  private read<T>(key: string): Promise<T | undefined> {
+    return this.storage.get(key) as Promise<T | undefined>;
+  }
+
+  /** One change at a time: each would else write back what it read before the other's. */
+  private changeQuenroAccounts(
+    network: Network,
+    change: (accounts: Map<string, QuenroAccount>) => void,
+  ): Promise<void> {
+    return this.quenroTurns.take(async () => {
+      // A map, as an address from outside may bear the name of an object's inner field.
+      const accounts = new Map(Object.entries((await this.getQuenroAccounts(network)) ?? {}));
+      change(accounts);
+      await this.storage.set(Keys.QUENRO_ACCOUNTS_V2(network), Object.fromEntries(accounts));
+    });
+  }
+}

@@ -1,0 +1,54 @@
+import { DataFiles } from '../../../platform/files/data-files';
+import type { KeyVault } from '../../../platform/key-vault/key-vault';
+import type { Logger } from '../../logger/logger';
+import { StorageBackend } from './storage-backend';
+
+/** The store of the phone build: one file for each key. */
+export class FileStorage extends StorageBackend {
+  private files!: DataFiles;
+
+  constructor(
+    logger: Logger,
+    vault: KeyVault,
+    private readonly openFiles = () => DataFiles.open(),
+  ) {
+    super(logger, vault);
+  }
+
+  protected async openStore(): Promise<void> {
+    this.files = await this.openFiles().catch((error) => {
+      this.logger.error('Could not init file system:', error);
+      throw error;
+    });
+    const directory = await this.files.resolve().catch((error) => {
+      this.logger.warn('Could not resolve filesystem:', error);
+      throw error;
+    });
+    this.logger.debug('Got main dir:', directory);
+  }
+
+  protected async read(key: string): Promise<string | undefined> {
+    return this.files.read(fileName(key)).catch((error) => {
+      this.logger.error('Problem parsing input file.');
+      throw error;
+    });
+  }
+
+  protected async write(key: string, text: string): Promise<void> {
+    await this.files.write(fileName(key), text).catch((error) => {
+      this.logger.error('Failed file write:', error);
+      throw error;
+    });
+    this.logger.debug('Successful file write...');
+  }
+
+  protected erase(key: string): Promise<void> {
+    return this.files.remove(fileName(key));
+  }
+}
+
+/** Keys may hold ids from outside: none of them may lead to another file. */
+function fileName(key: string): string {
+  // eslint-disable-next-line no-control-regex
+  return key.replace(/[%/\\\x00-\x1f\x7f]/g, encodeURIComponent);
+}

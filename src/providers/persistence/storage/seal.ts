@@ -1,0 +1,57 @@
+import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
+import { managedNonce, randomBytes } from '@noble/ciphers/utils.js';
+import { base64 } from '@scure/base';
+import type { KeyVault } from '../../../platform/key-vault/key-vault';
+
+const MARK = 'sealed:';
+const KEY_LENGTH = 32;
+
+/** Where the text lies by which the vault finds the data key. */
+export interface KeptText {
+  read(): Promise<string | undefined>;
+  write(text: string): Promise<void>;
+}
+
+/** Encrypts the texts that hold secrets. One random key of the installation opens them all. */
+export class Seal {
+  private constructor(private readonly dataKey: Uint8Array) {}
+
+  static async open(vault: KeyVault, keptText: KeptText): Promise<Seal> {
+    const kept = await keptText.read();
+    if (kept !== undefined) {
+      // Never replaced by a new key: that would lock out all that the lost one sealed.
+      const dataKey = await vault.find(kept).catch(fail);
+      return new Seal(dataKey ?? fail());
+    }
+    const dataKey = randomBytes(KEY_LENGTH);
+    await keptText.write(await vault.keep(dataKey));
+    return new Seal(dataKey);
+  }
+
+  seal(key: string, text: string): string {
+    return MARK + base64.encode(this.cipher(key).encrypt(new TextEncoder().encode(text)));
+  }
+
+  /** Gives a text back as it is that was stored before texts were sealed. */
+  unseal(key: string, text: string): string {
+    if (!text.startsWith(MARK)) return text;
+    try {
+      const sealed = base64.decode(text.slice(MARK.length));
+      return new TextDecoder().decode(this.cipher(key).decrypt(sealed));
+    } catch (cause) {
+      return fail(cause);
+    }
+  }
+
+  /** Bound to its key, so that no sealed text passes for that of another one. */
+  private cipher(key: string) {
+    return managedNonce(xchacha20poly1305)(this.dataKey, new TextEncoder().encode(key));
+  }
+}
+
+function fail(cause?: unknown): never {
+  throw new Error(
+    'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed.',
+    { cause },
+  );
+}
