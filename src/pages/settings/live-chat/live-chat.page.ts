@@ -9,7 +9,13 @@ import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
     <ion-header>
       <ion-toolbar><ion-title>Chat</ion-title></ion-toolbar>
     </ion-header>
-    <ion-content />
+    <ion-content>
+      <div class="state">
+        <img src="assets/img/tabs/chat.svg" alt="" />
+        <h2>Someone to ask</h2>
+        <p>Here you will reach the people who help with Fernwick.</p>
+      </div>
+    </ion-content>
   `,
 })
 export class LiveChatPage {}

@@ -9,7 +9,13 @@ import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
     <ion-header>
       <ion-toolbar><ion-title>Trade</ion-title></ion-toolbar>
     </ion-header>
-    <ion-content />
+    <ion-content>
+      <div class="state">
+        <img src="assets/img/tabs/trade.svg" alt="" />
+        <h2>The market at a glance</h2>
+        <p>The top coins will appear here, with their prices, their trends and your favourites.</p>
+      </div>
+    </ion-content>
   `,
 })
 export class TopcoinsPage {}
