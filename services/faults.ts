@@ -72,3 +72,11 @@ export class Faults {
     return fault;
   }
 }
+
+/** `PUT /faults` takes a list of them. */
+export function addFaultRoute(app: FastifyInstance, faults: Faults): void {
+  app.put<{ Body: Fault[] }>('/faults', (request, reply) => {
+    faults.set(...request.body);
+    reply.send({});
+  });
+}

@@ -2,7 +2,8 @@ import fastify, { FastifyInstance } from 'fastify';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { openChains } from './chains/chains';
-import { addFaucetRoute } from './chains/routes';
+import { addFaucetRoute, addMineRoute } from './chains/routes';
+import { addFaultRoute, type Faults } from './faults';
 
 /** Where the app and the scripts look for the services. */
 export const PORTS = {
@@ -27,7 +28,10 @@ export interface Services {
 export async function startServices(options: {
   dataDir: string;
   ports?: Partial<Record<PortName, number>>;
+  /** For tests: services fail when told so by `PUT /faults`, and only `POST /mine` makes blocks. */
+  faults?: Faults;
 }): Promise<Services> {
+  const { faults } = options;
   const ports = { ...PORTS, ...options.ports };
   const addresses = {} as Services['addresses'];
   const stops: (() => unknown)[] = [];
@@ -37,6 +41,7 @@ export async function startServices(options: {
   }
 
   async function listen(name: PortName, server: FastifyInstance): Promise<void> {
+    if (name !== 'control') faults?.attach(server);
     stops.push(() => server.close());
     addresses[name] = await server.listen({ host: '127.0.0.1', port: ports[name] });
   }
@@ -46,12 +51,20 @@ export async function startServices(options: {
     // Services start here, each after those that it uses. One that holds files or timers adds the
     // way to end it to `stops`; one that answers requests gets its port by `listen`.
 
-    const chains = openChains({ folder: join(options.dataDir, 'chains') });
+    const chains = openChains({
+      folder: join(options.dataDir, 'chains'),
+      byHand: faults !== undefined,
+      faults,
+    });
     stops.push(() => chains.close());
 
     const control = fastify({ forceCloseConnections: true });
     control.get('/health', () => ({ ok: true }));
     addFaucetRoute(control, chains);
+    if (faults) {
+      addMineRoute(control, chains);
+      addFaultRoute(control, faults);
+    }
     await listen('control', control);
   } catch (error) {
     await stop();
