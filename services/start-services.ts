@@ -4,6 +4,9 @@ import { join } from 'node:path';
 import { openChains } from './chains/chains';
 import { addFaucetRoute, addMineRoute } from './chains/routes';
 import { addFaultRoute, type Faults } from './faults';
+import { addRateRoutes } from './rates/routes';
+import { addOperatorRoutes } from './wallet-service/operator-routes';
+import { openWalletService } from './wallet-service/wallet-service';
 
 /** Where the app and the scripts look for the services. */
 export const PORTS = {
@@ -31,7 +34,7 @@ export async function startServices(options: {
   /** For tests: services fail when told so by `PUT /faults`, and only `POST /mine` makes blocks. */
   faults?: Faults;
 }): Promise<Services> {
-  const { faults } = options;
+  const { dataDir, faults } = options;
   const ports = { ...PORTS, ...options.ports };
   const addresses = {} as Services['addresses'];
   const stops: (() => unknown)[] = [];
@@ -47,20 +50,31 @@ export async function startServices(options: {
   }
 
   try {
-    await mkdir(options.dataDir, { recursive: true });
+    await mkdir(dataDir, { recursive: true });
     // Services start here, each after those that it uses. One that holds files or timers adds the
     // way to end it to `stops`; one that answers requests gets its port by `listen`.
 
     const chains = openChains({
-      folder: join(options.dataDir, 'chains'),
+      folder: join(dataDir, 'chains'),
       byHand: faults !== undefined,
       faults,
     });
     stops.push(() => chains.close());
 
+    const wallets = openWalletService({ folder: join(dataDir, 'wallets'), chains, faults });
+    stops.push(() => wallets.stop());
+    for (const name of ['wallet', 'walletSecond'] as const) {
+      const server = fastify({ forceCloseConnections: true });
+      faults?.attach(server);
+      wallets.addRoutes(server);
+      addRateRoutes(server);
+      await listen(name, server);
+    }
+
     const control = fastify({ forceCloseConnections: true });
     control.get('/health', () => ({ ok: true }));
     addFaucetRoute(control, chains);
+    addOperatorRoutes(control, wallets);
     if (faults) {
       addMineRoute(control, chains);
       addFaultRoute(control, faults);

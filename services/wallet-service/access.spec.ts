@@ -1,0 +1,178 @@
+import { randomBytes } from 'node:crypto';
+import { newPrivateKey, publicKeyOf } from '../../wallet-client/signing';
+import { createTestWallet, TestBed, TestMember } from './testing';
+
+let bed: TestBed;
+let alice: TestMember;
+let bob: TestMember;
+beforeEach(async () => {
+  bed = new TestBed();
+  [alice, bob] = await createTestWallet(bed, { m: 2, n: 2 });
+});
+afterEach(() => bed.stop());
+
+const refused = { status: 401, code: 'NOT_AUTHORIZED' };
+
+it('answers a signed request once', async () => {
+  const headers = alice.headersFor('getStatus', {});
+  expect(await bed.ask('getStatus', {}, headers)).toMatchObject({
+    wallet: { id: alice.wallet.id },
+  });
+  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject(refused);
+});
+
+it('gives nothing to a request that the member did not sign', async () => {
+  const headers = alice.headersFor('getTxNote', { txid: 'a'.repeat(64) });
+  const stranger = new TestMember(bed, alice.wallet, newPrivateKey());
+  const id = randomBytes(16).toString('hex');
+  const forged: [string, Promise<unknown>][] = [
+    ['unsigned', bed.ask('getTxNote', { txid: 'a'.repeat(64) })],
+    ['another body', bed.ask('getTxNote', { txid: 'b'.repeat(64) }, headers)],
+    ['another operation', bed.ask('getStatus', {}, headers)],
+    [
+      'another id',
+      bed.ask('getTxNote', { txid: 'a'.repeat(64) }, { ...headers, 'x-request-id': id }),
+    ],
+    [
+      'another member',
+      bed.ask('getTxNote', { txid: 'a'.repeat(64) }, { ...headers, 'x-velker-id': bob.id }),
+    ],
+    ['a stranger', stranger.ask('getStatus', {})],
+  ];
+  for (const [name, answer] of forged) {
+    await expect(answer, name).rejects.toEqual(
+      expect.objectContaining({ ...refused, message: 'Not authorized' }),
+    );
+  }
+});
+
+it.each([
+  ['late', -5 * 60_000 - 1],
+  ['early', 5 * 60_000 + 1],
+])('tells the time to a member whose request is too %s', async (_name, difference) => {
+  const now = bed.time;
+  bed.time += difference;
+  const headers = alice.headersFor('getStatus', {});
+  bed.time = now;
+  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({
+    status: 401,
+    code: 'CLOCK',
+    time: now,
+  });
+});
+
+it('takes no request again that was signed before a restart', async () => {
+  const headers = alice.headersFor('getStatus', {});
+  await bed.ask('getStatus', {}, headers);
+  bed.time += 1;
+  bed.restart();
+  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({ code: 'CLOCK' });
+});
+
+it('keeps a member from the proposals of other wallets', async () => {
+  const [carol] = await createTestWallet(bed);
+  await carol.ask('createAddress', {});
+  await expect(carol.ask('getTx', { id: 'x' })).rejects.toMatchObject({ code: 'TX_NOT_FOUND' });
+});
+
+describe('joining', () => {
+  const walletKey = newPrivateKey();
+  const terms = {
+    id: randomBytes(16).toString('hex'),
+    name: '',
+    coin: 'btc' as const,
+    network: 'livenet' as const,
+    m: 1,
+    n: 2,
+    addressType: 'P2SH' as const,
+    singleAddress: false,
+    pubKey: publicKeyOf(walletKey),
+  };
+
+  it('takes only those whom the wallet key signed, once, and up to n', async () => {
+    const [first, second, third] = [1, 2, 3].map(() => new TestMember(bed, terms, walletKey));
+    const join = ({ velker }: TestMember) => bed.ask('joinWallet', { walletId: terms.id, velker });
+    await expect(join(first)).rejects.toMatchObject({ code: 'WALLET_NOT_FOUND' });
+    await bed.ask('createWallet', { ...terms, velker: first.velker });
+    await expect(join(first)).rejects.toMatchObject({ code: 'VELKER_IN_WALLET' });
+    await expect(join(alice)).rejects.toMatchObject({ code: 'VELKER_DATA_MISMATCH' });
+    const stranger = new TestMember(bed, terms, newPrivateKey());
+    await expect(join(stranger)).rejects.toMatchObject({ code: 'VELKER_DATA_MISMATCH' });
+    // What they agreed to is signed as well.
+    const deceived = new TestMember(bed, { ...terms, m: 2 }, walletKey);
+    await expect(join(deceived)).rejects.toMatchObject({ code: 'VELKER_DATA_MISMATCH' });
+
+    expect(await join(second)).toMatchObject({ status: 'complete' });
+    await expect(join(third)).rejects.toMatchObject({ code: 'WALLET_FULL' });
+    await expect(bed.ask('createWallet', { ...terms, velker: first.velker })).rejects.toMatchObject(
+      { code: 'WALLET_ALREADY_EXISTS' },
+    );
+  });
+
+  it('refuses a key that is in a wallet of the same coin already', async () => {
+    const member = new TestMember(bed, terms, walletKey);
+    await bed.ask('createWallet', { ...terms, velker: member.velker });
+    const second = { ...terms, id: randomBytes(16).toString('hex') };
+    const again = member.in(second, walletKey);
+    await expect(
+      bed.ask('createWallet', { ...second, velker: again.velker }),
+    ).rejects.toMatchObject({ code: 'VELKER_REGISTERED' });
+    const nvx = { ...second, coin: 'nvx' as const };
+    const inNvx = member.in(nvx, walletKey);
+    expect(await bed.ask('createWallet', { ...nvx, velker: inNvx.velker })).toMatchObject({
+      coin: 'nvx',
+    });
+  });
+});
+
+it('keeps what a member left for itself from the others', async () => {
+  const walletKey = newPrivateKey();
+  const terms = {
+    ...alice.wallet,
+    id: randomBytes(16).toString('hex'),
+    pubKey: publicKeyOf(walletKey),
+  };
+  const [first, second] = [1, 2].map(() => new TestMember(bed, terms, walletKey));
+  await bed.ask('createWallet', { ...terms, velker: { ...first.velker, personal: 'sealed' } });
+  await bed.ask('joinWallet', { walletId: terms.id, velker: second.velker });
+  const seenBy = async (member: TestMember) =>
+    (await member.ask('getWallet', {})).velkers.map(({ personal }) => personal);
+  expect(await seenBy(first)).toEqual(['sealed', undefined]);
+  expect(await seenBy(second)).toEqual([undefined, undefined]);
+});
+
+it('finds members by their signatures only', async () => {
+  const text = 'find';
+  const velkers = [alice, bob].map((member) => ({
+    id: member.id,
+    signature: alice.signText(text),
+  }));
+  expect(await bed.ask('findVelkers', { text, velkers })).toEqual([{ id: alice.id, n: 2 }]);
+});
+
+it.each([
+  ['no JSON', 'getInvitation', '{'],
+  ['no record', 'getInvitation', '[]'],
+  ['a missing field', 'getInvitation', '{}'],
+  ['a foreign type', 'getInvitation', '{"walletId":{"a":1}}'],
+  ['an inherited field', 'getInvitation', '{"__proto__":{"walletId":"0123456789abcdef"}}'],
+  ['a text that is too long', 'getInvitation', `{"walletId":"${'a'.repeat(65)}"}`],
+  ['an unknown coin', 'getFeeLevels', '{"coin":"xyz","network":"livenet"}'],
+])('refuses %s', async (_name, operation, body) => {
+  const answer = await bed.post(operation, body);
+  expect(answer).toMatchObject({ statusCode: 400 });
+  expect(answer.json()).toMatchObject({ code: 'BAD_RESPONSE_CODE' });
+});
+
+it('answers browsers of other origins, in refusals too', async () => {
+  const preflight = await bed.post('getStatus', undefined, 'OPTIONS');
+  expect(preflight.statusCode).toBe(204);
+  expect(preflight.headers).toMatchObject({
+    'access-control-allow-origin': '*',
+    'access-control-allow-headers': expect.stringContaining('x-signature') as string,
+  });
+  for (const operation of ['getStatus', 'unknown']) {
+    const { headers } = await bed.post(operation, '{}');
+    expect(headers).toMatchObject({ 'access-control-allow-origin': '*' });
+  }
+});

@@ -1,0 +1,108 @@
+import type { Chain, ChainEvent, ChainTransaction } from '../chains/chain';
+import { sumOf } from './funds';
+import { notify, notifyOfBlock } from './notifications';
+import { proposalOf } from './proposal-store';
+import type { Service } from './service';
+import { findMember, findWallet, type Wallet } from './wallets';
+
+/**
+ * Tells the members what happened on a chain since the last event that was handled. Each event and
+ * what it causes are one write, so that none is lost or told twice.
+ */
+export function followChain(service: Service, chain: Chain): void {
+  const { coin, network } = chain;
+  for (;;) {
+    const row = service.db
+      .sql('SELECT last FROM chainEvents WHERE coin = ? AND network = ?')
+      .get(coin, network);
+    const events = chain.events((row?.['last'] as number | undefined) ?? 0);
+    if (events.length === 0) return;
+    service.db.write(() => {
+      for (const event of events) handle(service, chain, event);
+      service.db
+        .sql('INSERT OR REPLACE INTO chainEvents VALUES (?, ?, ?)')
+        .run(coin, network, events.at(-1)!.id);
+    });
+  }
+}
+
+function handle(service: Service, chain: Chain, event: ChainEvent): void {
+  if (event.type === 'transaction') {
+    // Gone when a later event replaced it with the same one.
+    const transaction = chain.transaction(event.txid);
+    if (transaction) tellOfTransaction(service, chain, transaction);
+    return;
+  }
+  notifyOfBlock(service, `${chain.coin}/${chain.network}`, event.height);
+  for (const txid of event.txids) tellOfConfirmation(service, txid);
+}
+
+function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTransaction): void {
+  const { inputs, outputs, replaced } = transaction;
+  const senders = new Set(inputs.flatMap(({ address }) => ownersOf(service, chain, address)));
+  const receipts = outputs.flatMap(({ address, amount }) =>
+    address === undefined
+      ? []
+      : ownersOf(service, chain, address).map((walletId) => ({ walletId, address, amount })),
+  );
+  if (replaced) {
+    for (const id of new Set([...senders, ...receipts.map(({ walletId }) => walletId)])) {
+      notify(service, findWallet(service, id)!, 'UpdateTx', { data: { txid: transaction.txid } });
+    }
+    return;
+  }
+  for (const id of senders) {
+    const kept = receipts.filter(({ walletId }) => walletId === id);
+    const paid = sumOf(outputs) - sumOf(kept);
+    tellOfPayment(service, findWallet(service, id)!, transaction, paid);
+  }
+  for (const { walletId, address, amount } of receipts) {
+    service.db
+      .sql('UPDATE addresses SET used = 1 WHERE walletId = ? AND address = ?')
+      .run(walletId, address);
+    if (senders.has(walletId)) continue;
+    notify(service, findWallet(service, walletId)!, 'NewIncomingTx', {
+      data: { txid: transaction.txid, address, amount: String(amount) },
+    });
+  }
+}
+
+/** Coins share forms of addresses, so the coin counts too. */
+function ownersOf(service: Service, { coin, network }: Chain, address: string): string[] {
+  return service.db
+    .sql(
+      `SELECT walletId FROM addresses JOIN wallets ON wallets.id = walletId
+       WHERE address = ? AND coin = ? AND network = ?`,
+    )
+    .all(address, coin, network)
+    .map((row) => row['walletId'] as string);
+}
+
+/** The proposal that made the transaction tells more of it. A payment from elsewhere has none. */
+function tellOfPayment(
+  service: Service,
+  wallet: Wallet,
+  { txid, time }: ChainTransaction,
+  paid: bigint,
+): void {
+  const proposal = proposalOf(service, wallet.id, txid);
+  if (proposal?.status === 'accepted') {
+    service.db
+      .sql(`UPDATE proposals SET status = 'broadcasted', broadcastedOn = ? WHERE id = ?`)
+      .run(time, proposal.id);
+  }
+  notify(service, wallet, 'NewOutgoingTx', {
+    creatorId: proposal?.senderId,
+    data: { txid, txProposalId: proposal?.id, amount: proposal?.payment.amount ?? String(paid) },
+  });
+}
+
+function tellOfConfirmation(service: Service, txid: string): void {
+  const waiting = service.db
+    .sql('DELETE FROM awaitedConfirmations WHERE txid = ? RETURNING velkerId')
+    .all(txid);
+  for (const { velkerId } of waiting) {
+    const { id, wallet } = findMember(service, velkerId as string)!;
+    notify(service, wallet, 'TxConfirmation', { recipientId: id, data: { txid } });
+  }
+}

@@ -1,0 +1,127 @@
+import type { WireBalance, WireInput, WireUtxo } from '../../wallet-client/wire';
+import { pathsByAddress } from './addresses';
+import { openProposals } from './proposal-store';
+import type { Member, Service } from './service';
+import type { Wallet } from './wallets';
+
+export interface Utxo {
+  txid: string;
+  vout: number;
+  amount: bigint;
+  address: string;
+  path: string;
+  confirmations: number;
+  /** Promised to a published proposal. */
+  locked: boolean;
+}
+
+/** What the wallet can spend. Always empty for eth. */
+export function utxosOf(service: Service, wallet: Wallet): Utxo[] {
+  const chain = service.chains.of(wallet.coin, wallet.network);
+  const paths = pathsByAddress(service, wallet);
+  const locked = new Set(
+    openProposals(service, wallet.id).flatMap(({ payment }) => payment.inputs.map(outpointOf)),
+  );
+  return chain.unspent([...paths.keys()]).map(({ height, ...output }) => ({
+    ...output,
+    path: paths.get(output.address)!,
+    confirmations: height === undefined ? 0 : chain.height - height + 1,
+    locked: locked.has(outpointOf(output)),
+  }));
+}
+
+export function outpointOf({ txid, vout }: { txid: string; vout: number }): string {
+  return `${txid}:${vout}`;
+}
+
+export function toWireInput({ txid, vout, amount, address, path }: Utxo): WireInput {
+  return { txid, vout, amount: String(amount), address, path };
+}
+
+export function getUtxos(service: Service, { wallet }: Member): WireUtxo[] {
+  return utxosOf(service, wallet).map((utxo) => ({
+    ...toWireInput(utxo),
+    confirmations: utxo.confirmations,
+    locked: utxo.locked,
+  }));
+}
+
+export interface EthFunds {
+  address: string;
+  path: string;
+  total: bigint;
+  confirmed: bigint;
+  locked: bigint;
+}
+
+/** Undefined before the wallet has made its address. */
+export function ethFundsOf(service: Service, wallet: Wallet): EthFunds | undefined {
+  const [first] = pathsByAddress(service, wallet);
+  if (!first) return undefined;
+  const [address, path] = first;
+  const { balance, confirmedBalance } = service.chains
+    .of(wallet.coin, wallet.network)
+    .account(address);
+  const locked = openProposals(service, wallet.id).reduce(
+    (sum, { payment }) => sum + BigInt(payment.amount) + BigInt(payment.fee),
+    0n,
+  );
+  return { address, path, total: balance, confirmed: confirmedBalance, locked };
+}
+
+export function getBalance(service: Service, { wallet }: Member): WireBalance {
+  if (wallet.status !== 'complete') return balanceOf(0n, 0n, 0n, 0n, []);
+  if (wallet.coin === 'eth') {
+    const funds = ethFundsOf(service, wallet);
+    if (!funds) return balanceOf(0n, 0n, 0n, 0n, []);
+    const { address, path, total, confirmed } = funds;
+    // Someone who holds the key may have spent elsewhere what a proposal still claims.
+    const locked = least(funds.locked, total);
+    const byAddress = total > 0n ? [{ address, path, amount: String(total) }] : [];
+    return balanceOf(total, locked, confirmed, least(locked, confirmed), byAddress);
+  }
+  const utxos = utxosOf(service, wallet);
+  const confirmed = utxos.filter(({ confirmations }) => confirmations > 0);
+  return balanceOf(
+    sumOf(utxos),
+    sumOf(utxos.filter(({ locked }) => locked)),
+    sumOf(confirmed),
+    sumOf(confirmed.filter(({ locked }) => locked)),
+    amountsByAddress(utxos),
+  );
+}
+
+function balanceOf(
+  total: bigint,
+  locked: bigint,
+  confirmed: bigint,
+  lockedConfirmed: bigint,
+  byAddress: WireBalance['byAddress'],
+): WireBalance {
+  return {
+    totalAmount: String(total),
+    lockedAmount: String(locked),
+    availableAmount: String(total - locked),
+    totalConfirmedAmount: String(confirmed),
+    lockedConfirmedAmount: String(lockedConfirmed),
+    availableConfirmedAmount: String(confirmed - lockedConfirmed),
+    byAddress,
+  };
+}
+
+function amountsByAddress(utxos: Utxo[]): WireBalance['byAddress'] {
+  const amounts = new Map<string, { address: string; path: string; amount: bigint }>();
+  for (const { address, path, amount } of utxos) {
+    const earlier = amounts.get(address)?.amount ?? 0n;
+    amounts.set(address, { address, path, amount: earlier + amount });
+  }
+  return Array.from(amounts.values(), (entry) => ({ ...entry, amount: String(entry.amount) }));
+}
+
+export function sumOf(entries: readonly { amount: bigint }[]): bigint {
+  return entries.reduce((sum, { amount }) => sum + amount, 0n);
+}
+
+export function least(a: bigint, b: bigint): bigint {
+  return a < b ? a : b;
+}

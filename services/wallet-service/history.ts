@@ -1,0 +1,87 @@
+import type { MemberOperations, WireHistoryEntry } from '../../wallet-client/wire';
+import type { ChainTransaction } from '../chains/chain';
+import { pathsByAddress } from './addresses';
+import { feeRateOf } from './fee-levels';
+import { sumOf } from './funds';
+import { noteOf } from './notes';
+import { actionsOf, type Proposal, proposalOf } from './proposal-store';
+import type { Member, Service } from './service';
+import type { Wallet } from './wallets';
+
+interface Output {
+  address: string;
+  amount: bigint;
+  message?: string;
+}
+
+/** Newest first, with the unconfirmed ones before all others. */
+export function getTxHistory(
+  service: Service,
+  { wallet }: Member,
+  page: MemberOperations['getTxHistory']['request'],
+): WireHistoryEntry[] {
+  const chain = service.chains.of(wallet.coin, wallet.network);
+  const paths = pathsByAddress(service, wallet);
+  const { height } = chain;
+  return chain.history([...paths.keys()], page).map((transaction) => {
+    const proposal = proposalOf(service, wallet.id, transaction.txid);
+    const note = noteOf(service, wallet.id, transaction.txid);
+    const { action, outputs } = readTransaction(transaction, paths, proposal);
+    const confirmations = transaction.height === undefined ? 0 : height - transaction.height + 1;
+    return {
+      txid: transaction.txid,
+      action: transaction.replaced ? 'invalid' : action,
+      amount: String(sumOf(outputs)),
+      fees: String(transaction.fee),
+      time: transaction.time,
+      confirmations,
+      size: transaction.size,
+      outputs: outputs.map((output) => ({ ...output, amount: String(output.amount) })),
+      ...(action === 'received' &&
+        confirmations === 0 &&
+        isSlow(service, wallet, transaction) && { lowFees: true }),
+      ...(proposal && { proposal: proposalPart(proposal) }),
+      ...(note && { note }),
+    };
+  });
+}
+
+function readTransaction(
+  { inputs, outputs }: ChainTransaction,
+  paths: ReadonlyMap<string, string>,
+  proposal: Proposal | undefined,
+): { action: 'sent' | 'received' | 'moved'; outputs: Output[] } {
+  // Clients read "false" as an output that can't be shown.
+  const all = outputs.map(({ address = 'false', amount }) => ({ address, amount }));
+  const own = all.filter(({ address }) => paths.has(address));
+  if (!inputs.some(({ address }) => paths.has(address)))
+    return { action: 'received', outputs: own };
+
+  const action = own.length === all.length ? 'moved' : 'sent';
+  if (proposal) return { action, outputs: recipientsOf(proposal) };
+  if (action === 'sent') return { action, outputs: all.filter((output) => !own.includes(output)) };
+  const received = own.filter(({ address }) => paths.get(address)!.startsWith('m/0/'));
+  return { action, outputs: received.length > 0 ? received : own };
+}
+
+/** The proposal knows the recipients from the change, also where both have the same address. */
+function recipientsOf({ payment }: Proposal): Output[] {
+  return payment.outputs.map(({ toAddress, amount, message }) => ({
+    address: toAddress.replace(/^\w+:/, ''),
+    amount: BigInt(amount),
+    ...(message !== undefined && { message }),
+  }));
+}
+
+function proposalPart(proposal: Proposal): WireHistoryEntry['proposal'] {
+  const { payment, creatorId, createdOn } = proposal;
+  const { message, customData, payProUrl } = payment;
+  return { message, customData, payProUrl, creatorId, createdOn, actions: actionsOf(proposal) };
+}
+
+/** Pays less than half of what the cheapest level asks for. */
+function isSlow(service: Service, wallet: Wallet, { fee, size }: ChainTransaction): boolean {
+  if (wallet.coin === 'eth') return false;
+  const rate = feeRateOf(service, wallet, { feeLevel: 'superEconomy' });
+  return fee * 2000n < rate * BigInt(size);
+}

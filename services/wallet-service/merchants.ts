@@ -1,0 +1,70 @@
+import { errors } from '../../wallet-client/errors';
+import type { CoinCode } from '../../wallet-client/wire';
+
+/** The merchant's own words stand in `message`, for the payer to read. */
+export class MerchantRefusal extends Error {
+  override readonly name = 'MerchantRefusal';
+}
+
+const TIMEOUT = 30_000;
+const LONGEST_ANSWER = 10_000;
+
+interface MerchantAnswer {
+  memo?: unknown;
+  code?: unknown;
+  message?: unknown;
+}
+
+/**
+ * Hands the signed transaction to the merchant that asked for it, by the address of the payment
+ * request, and gives its memo. The merchant answers `{ memo }`, or `{ message, code }` with an error
+ * status. It may be asked again for the same transaction.
+ */
+export async function payMerchant(
+  payProUrl: string,
+  coin: CoinCode,
+  rawTx: string,
+): Promise<string | undefined> {
+  const currency = coin.toUpperCase();
+  let response: Response;
+  let text: string;
+  try {
+    response = await fetch(payProUrl, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', accept: 'application/json' },
+      body: JSON.stringify({ chain: currency, currency, transactions: [rawTx] }),
+      // Who pays approved this host and no other.
+      redirect: 'error',
+      signal: AbortSignal.timeout(TIMEOUT),
+    });
+    text = await readText(response);
+  } catch (cause) {
+    throw new errors.ERROR('The merchant gave no answer', { cause });
+  }
+  const { memo, code, message } = parse(text);
+  if (response.ok) return typeof memo === 'string' ? memo : undefined;
+  if (code === 'INVOICE_EXPIRED' || code === 'UNCONFIRMED_INPUTS_NOT_ACCEPTED') {
+    throw new errors[code]();
+  }
+  throw new MerchantRefusal(
+    typeof message === 'string' ? message : 'The merchant refused the payment',
+  );
+}
+
+async function readText({ body }: Response): Promise<string> {
+  const decoder = new TextDecoder();
+  let text = '';
+  for await (const chunk of body ?? []) {
+    text += decoder.decode(chunk, { stream: true });
+    if (text.length > LONGEST_ANSWER) throw new Error('the answer is too long');
+  }
+  return text;
+}
+
+function parse(text: string): MerchantAnswer {
+  try {
+    return (JSON.parse(text) as MerchantAnswer | null) ?? {};
+  } catch {
+    return { message: text || undefined };
+  }
+}

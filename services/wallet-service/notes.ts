@@ -1,0 +1,42 @@
+import type { MemberOperations, WireNote } from '../../wallet-client/wire';
+import { type Member, type Service, secondsNow } from './service';
+
+const COLUMNS = 'txid, body, editedBy, editedOn';
+
+export function noteOf(service: Service, walletId: string, txid: string): WireNote | undefined {
+  const row = service.db
+    .sql(`SELECT ${COLUMNS} FROM notes WHERE walletId = ? AND txid = ?`)
+    .get(walletId, txid);
+  return row as unknown as WireNote | undefined;
+}
+
+export function getTxNote(
+  service: Service,
+  { wallet }: Member,
+  { txid }: MemberOperations['getTxNote']['request'],
+): WireNote | null {
+  return noteOf(service, wallet.id, txid) ?? null;
+}
+
+export function getTxNotes(
+  service: Service,
+  { wallet }: Member,
+  { minTs }: MemberOperations['getTxNotes']['request'],
+): WireNote[] {
+  return service.db
+    .sql(`SELECT ${COLUMNS} FROM notes WHERE walletId = ? AND editedOn >= ? ORDER BY editedOn`)
+    .all(wallet.id, minTs) as unknown as WireNote[];
+}
+
+/** An emptied note stays, so that other devices learn that it is empty. */
+export function editTxNote(
+  service: Service,
+  { id, wallet }: Member,
+  { txid, body }: MemberOperations['editTxNote']['request'],
+): WireNote {
+  const note = { txid, body, editedBy: id, editedOn: secondsNow(service) };
+  service.db
+    .sql('INSERT OR REPLACE INTO notes VALUES (?, ?, ?, ?, ?)')
+    .run(wallet.id, txid, body, id, note.editedOn);
+  return note;
+}

@@ -1,0 +1,163 @@
+import { createHash } from 'node:crypto';
+import { newPrivateKey, publicKeyOf } from '../../wallet-client/signing';
+import { announce } from './notifications';
+import { queuedMails, queuedPushes } from './outbox';
+import { createTestWallet, fund, TestBed, TestMember } from './testing';
+
+const PAYEE = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
+
+let bed: TestBed;
+let alice: TestMember;
+let bob: TestMember;
+beforeEach(async () => {
+  bed = new TestBed();
+  [alice, bob] = await createTestWallet(bed, { m: 1, n: 2 });
+});
+afterEach(() => bed.stop());
+
+/** Gives the notifications since the last call. */
+function reader(member: TestMember) {
+  let after: string | undefined;
+  return async () => {
+    const { notifications, last } = await member.ask('getNotifications', { after });
+    after = last;
+    return notifications;
+  };
+}
+
+it('tells each member once what happened, in order', async () => {
+  const read = reader(bob);
+  expect(await read()).toEqual([]);
+  const address = await fund(alice, 1_000_000n);
+  await alice.broadcast(await alice.propose(PAYEE, 5000n));
+  const news = await read();
+  expect(news.map(({ type }) => type)).toEqual([
+    'NewAddress',
+    'NewIncomingTx',
+    'NewBlock',
+    'NewTxProposal',
+    'TxProposalAcceptedBy',
+    'NewOutgoingTx',
+  ]);
+  expect(news[1].data).toMatchObject({
+    coin: 'btc',
+    network: 'livenet',
+    address,
+    amount: '1000000',
+  });
+  expect(news[1]).not.toHaveProperty('creatorId');
+  expect(news[5]).toMatchObject({
+    creatorId: alice.id,
+    data: { creatorId: alice.id, amount: '5000' },
+  });
+  expect(await read()).toEqual([]);
+});
+
+it('tells of what happened on the chain while it was down, once', async () => {
+  const { address } = await alice.ask('createAddress', {});
+  const read = reader(alice);
+  await read();
+  bed.service.stop();
+  const chain = bed.chains.of('btc', 'livenet');
+  chain.fund(address, 7000n);
+  chain.mine();
+  chain.mine();
+  bed.start();
+  bed.restart();
+  expect(await read()).toMatchObject([
+    { type: 'NewIncomingTx', data: { address, amount: '7000' } },
+    { type: 'NewBlock', data: { height: chain.height } },
+  ]);
+});
+
+it('starts anew for a client whose last id comes from another service', async () => {
+  expect(await alice.ask('getNotifications', { after: '9'.repeat(16) })).toMatchObject({
+    notifications: [],
+    last: (await alice.ask('getNotifications', {})).last,
+  });
+});
+
+it('tells a member once of a confirmation that it asked for', async () => {
+  await fund(alice, 1_000_000n);
+  const { txid = '' } = await alice.broadcast(await alice.propose(PAYEE, 5000n));
+  await expect(
+    alice.ask('txConfirmationSubscribe', { txid: 'a'.repeat(64) }),
+  ).rejects.toMatchObject({ code: 'TX_NOT_FOUND' });
+  await alice.ask('txConfirmationSubscribe', { txid });
+  const [readAlice, readBob] = [reader(alice), reader(bob)];
+  await Promise.all([readAlice(), readBob()]);
+  bed.chains.of('btc', 'livenet').mine();
+  bed.chains.of('btc', 'livenet').mine();
+  await Promise.resolve();
+  const types = async (read: typeof readAlice) => (await read()).map(({ type }) => type);
+  expect(await types(readBob)).toEqual(['NewBlock']);
+  expect(await types(readAlice)).toEqual(['TxConfirmation', 'NewBlock']);
+
+  await bob.ask('txConfirmationSubscribe', { txid });
+  expect(await types(readBob), 'confirmed already').toEqual(['TxConfirmation']);
+});
+
+it('sends pushes to the devices of others, and mails in the language of each', async () => {
+  const phone = { token: 'phone', platform: 'ios' as const, packageName: 'org.fernwick' };
+  await alice.ask('pushNotificationsSubscribe', { ...phone, token: 'own' });
+  await bob.ask('pushNotificationsSubscribe', phone);
+  await bob.ask('pushNotificationsSubscribe', phone);
+  await bob.ask('savePreferences', { email: 'bob@example.com', language: 'de' });
+  await fund(alice, 1_234_500n);
+  await alice.propose(PAYEE, 5000n);
+
+  const walletId = createHash('sha256').update(alice.wallet.id).digest('hex');
+  const received = { notification_type: 'NewIncomingTx', walletId };
+  expect(queuedPushes(bed.service)).toEqual([
+    { ...phone, token: 'own', message: received },
+    { ...phone, message: received },
+    { ...phone, message: { notification_type: 'NewTxProposal', walletId } },
+  ]);
+  expect(queuedMails(bed.service)).toEqual([
+    {
+      email: 'bob@example.com',
+      subject: 'Neue Zahlung erhalten',
+      body: 'In Ihrem Wallet ist eine Zahlung über 0.012345 BTC eingegangen.',
+    },
+  ]);
+
+  await bob.ask('pushNotificationsUnsubscribe', phone);
+  await bob.ask('savePreferences', { email: null });
+  await fund(alice, 1000n);
+  expect(queuedPushes(bed.service)).toHaveLength(4);
+  expect(queuedMails(bed.service)).toHaveLength(1);
+});
+
+it('brings a message of the operator to every wallet under one id', async () => {
+  const [carol] = await createTestWallet(bed, { coin: 'eth' });
+  const readers = [reader(alice), reader(carol)];
+  for (const read of readers) await read();
+  announce(bed.service, 'Maintenance', 'Tonight');
+  const [[first], [second]] = [await readers[0](), await readers[1]()];
+  expect(first).toMatchObject({
+    type: 'CustomMessage',
+    data: { subject: 'Maintenance', message: 'Tonight', coin: 'btc' },
+  });
+  expect(second).toMatchObject({ id: first.id, data: { coin: 'eth' } });
+});
+
+it('tells who waits for the others that they joined', async () => {
+  const walletKey = newPrivateKey();
+  const terms = { ...alice.wallet, id: 'a-wallet-of-three', n: 3, pubKey: publicKeyOf(walletKey) };
+  const members = [1, 2, 3].map(() => new TestMember(bed, terms, walletKey));
+  await bed.ask('createWallet', { ...terms, velker: members[0].velker });
+  const read = reader(members[0]);
+  await read();
+  expect(await members[0].ask('getStatus', {})).toMatchObject({
+    wallet: { status: 'pending' },
+    balance: { totalAmount: '0' },
+  });
+  for (const { velker } of members.slice(1)) {
+    await bed.ask('joinWallet', { walletId: terms.id, velker });
+  }
+  expect(await read()).toMatchObject([
+    { type: 'NewVelker', creatorId: members[1].id },
+    { type: 'NewVelker', creatorId: members[2].id },
+    { type: 'WalletComplete' },
+  ]);
+});

@@ -1,0 +1,171 @@
+import { createTestWallet, fund, TestBed, type TestMember } from './testing';
+
+const BITCOIN = 100_000_000n;
+const PAYEE = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
+const ETH_PAYEE = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+const ETHER = 10n ** 18n;
+
+let bed: TestBed;
+let payer: TestMember;
+beforeEach(async () => {
+  bed = new TestBed();
+  [payer] = await createTestWallet(bed);
+});
+afterEach(() => bed.stop());
+
+const to = (toAddress: string, amount: bigint) => ({ toAddress, amount: String(amount) });
+
+it('pays several recipients in full, with the fee on top and the change back', async () => {
+  await fund(payer, BITCOIN);
+  const outputs = [
+    to(PAYEE, 1000n),
+    to(PAYEE, 2000n),
+    to('3CWFddi6m4ndiGyKqzYvsFYagqDLPVMTzC', 600n),
+  ];
+  const txp = await payer.sign(await payer.publish(await payer.create({ outputs })));
+  expect(txp).toMatchObject({ status: 'accepted', amount: '3600', outputs });
+  const sent = await payer.broadcast(txp);
+  const left = String(BITCOIN - 3600n - BigInt(txp.fee));
+  const balance = await payer.ask('getBalance', {});
+  expect(balance).toMatchObject({ totalAmount: left, availableAmount: left, lockedAmount: '0' });
+  expect(balance.byAddress).toMatchObject([{ path: 'm/1/0', amount: left }]);
+  const chain = bed.chains.of('btc', 'livenet');
+  const paid = chain.transaction(sent.txid!)!.outputs.filter(({ address }) => address === PAYEE);
+  expect(paid.map(({ amount }) => amount)).toEqual([1000n, 2000n]);
+});
+
+it.each([
+  [
+    'an address of another network',
+    'mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV',
+    1000n,
+    'INCORRECT_ADDRESS_NETWORK',
+  ],
+  ['no address', '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggx', 1000n, 'INVALID_ADDRESS'],
+  ['dust', PAYEE, 545n, 'DUST_AMOUNT'],
+  ['more than there is', PAYEE, 2n * BITCOIN + 1n, 'INSUFFICIENT_FUNDS'],
+  ['all without the fee', PAYEE, 2n * BITCOIN, 'INSUFFICIENT_FUNDS_FOR_FEE'],
+  ['what another proposal holds', PAYEE, BITCOIN, 'LOCKED_FUNDS'],
+])('refuses to pay %s', async (_name, address, amount, code) => {
+  await fund(payer, BITCOIN);
+  await fund(payer, BITCOIN);
+  await payer.propose(PAYEE, 5000n);
+  await expect(payer.create({ outputs: [to(address, amount)] })).rejects.toMatchObject({ code });
+});
+
+it('spends unconfirmed funds last, and not at all when told so', async () => {
+  await fund(payer, BITCOIN);
+  await fund(payer, BITCOIN, false);
+  const create = (amount: bigint, excludeUnconfirmedUtxos = false) =>
+    payer.create({ outputs: [to(PAYEE, amount)], excludeUnconfirmedUtxos, dryRun: true });
+  expect(await create(1000n)).toMatchObject({ hasUnconfirmedInputs: false });
+  expect(await create(BITCOIN)).toMatchObject({ hasUnconfirmedInputs: true });
+  await expect(create(BITCOIN, true)).rejects.toMatchObject({
+    code: 'INSUFFICIENT_FUNDS',
+    message: 'Insufficient funds',
+  });
+});
+
+it('leaves nothing behind after a dry run, and forgets what was never published', async () => {
+  await fund(payer, BITCOIN);
+  const outputs = [to(PAYEE, 1000n)];
+  const trial = await payer.create({ outputs, dryRun: true });
+  await expect(payer.ask('getTx', trial)).rejects.toMatchObject({
+    code: 'TX_NOT_FOUND',
+    message: 'Transaction proposal not found',
+  });
+  const txp = await payer.create({ outputs });
+  expect(await payer.ask('getStatus', {})).toMatchObject({
+    pendingTxps: [],
+    balance: { lockedAmount: '0' },
+  });
+  bed.time += 901_000;
+  await expect(payer.publish(txp)).rejects.toMatchObject({ code: 'TX_NOT_FOUND' });
+});
+
+it('publishes no second proposal on the same funds', async () => {
+  await fund(payer, BITCOIN);
+  const outputs = [to(PAYEE, 1000n)];
+  const [first, second] = [await payer.create({ outputs }), await payer.create({ outputs })];
+  const published = await payer.publish(first);
+  expect(await payer.publish(first), 'asked again').toEqual(published);
+  await expect(payer.publish(second)).rejects.toMatchObject({ code: 'LOCKED_FUNDS' });
+  expect(await payer.ask('getBalance', {})).toMatchObject({
+    lockedAmount: String(BITCOIN),
+    availableAmount: '0',
+  });
+  await payer.broadcast(await payer.sign(published));
+  await expect(payer.publish(second)).rejects.toMatchObject({ code: 'INSUFFICIENT_FUNDS' });
+});
+
+describe('send max', () => {
+  it('empties the wallet, but for what costs more than it holds', async () => {
+    await fund(payer, BITCOIN);
+    await fund(payer, BITCOIN);
+    await fund(payer, 1000n);
+    const facts = await payer.ask('getSendMaxInfo', { feePerKb: '10000' });
+    expect(facts).toMatchObject({ utxosBelowFee: 1, amountBelowFee: '1000', utxosAboveMaxSize: 0 });
+    expect(BigInt(facts.amount) + BigInt(facts.fee)).toBe(2n * BITCOIN);
+
+    const { amount, fee, inputs } = facts;
+    const outputs = [{ toAddress: PAYEE, amount }];
+    const txp = await payer.create({ outputs, inputs, fee });
+    expect(txp).toMatchObject({ amount, fee });
+    expect(txp).not.toHaveProperty('change');
+    await payer.broadcast(await payer.sign(await payer.publish(txp)));
+    expect(await payer.ask('getBalance', {})).toMatchObject({ totalAmount: '1000' });
+  });
+
+  it('charges the given fee when less is paid', async () => {
+    await fund(payer, BITCOIN);
+    const { fee, inputs } = await payer.ask('getSendMaxInfo', { feePerKb: '10000' });
+    const txp = await payer.create({ outputs: [to(PAYEE, 5000n)], inputs, fee });
+    const change = String(BITCOIN - 5000n - BigInt(fee));
+    expect(txp).toMatchObject({ fee, change: { amount: change } });
+  });
+
+  it('gives 0 where the fee takes all', async () => {
+    await fund(payer, 1000n);
+    expect(await payer.ask('getSendMaxInfo', { feePerKb: '10000' })).toMatchObject({ amount: '0' });
+  });
+});
+
+describe('eth', () => {
+  beforeEach(async () => {
+    [payer] = await createTestWallet(bed, { coin: 'eth' });
+    await fund(payer, 3n * ETHER);
+  });
+
+  it('pays one after the other, whatever waits in between', async () => {
+    const [first, second] = [
+      await payer.propose(ETH_PAYEE, ETHER),
+      await payer.propose(ETH_PAYEE, ETHER),
+    ];
+    expect([first, second].map(({ eth }) => eth!.nonce)).toEqual([0, 1]);
+    await payer.broadcast(first);
+    const { txid, fee } = await payer.broadcast(second);
+    expect(await payer.ask('getBalance', {})).toMatchObject({
+      totalAmount: String(ETHER - 2n * BigInt(fee)),
+    });
+    expect(await payer.ask('getTxHistory', { skip: 0, limit: 1 })).toMatchObject([
+      { txid, action: 'sent', amount: String(ETHER), fees: fee },
+    ]);
+  });
+
+  it('empties the account', async () => {
+    const { amount, fee, inputs } = await payer.ask('getSendMaxInfo', { feeLevel: 'normal' });
+    const txp = await payer.create({ outputs: [{ toAddress: ETH_PAYEE, amount }], inputs, fee });
+    await payer.broadcast(await payer.sign(await payer.publish(txp)));
+    expect(await payer.ask('getBalance', {})).toMatchObject({ totalAmount: '0' });
+  });
+
+  it.each([
+    ['two recipients', [ETHER, ETHER], 'COULD_NOT_BUILD_TRANSACTION'],
+    ['nothing', [0n], 'DUST_AMOUNT'],
+    ['more than there is', [4n * ETHER], 'INSUFFICIENT_FUNDS'],
+    ['all without the fee', [3n * ETHER], 'INSUFFICIENT_FUNDS_FOR_FEE'],
+  ])('refuses to pay %s', async (_name, amounts, code) => {
+    const outputs = amounts.map((amount) => to(ETH_PAYEE, amount));
+    await expect(payer.create({ outputs })).rejects.toMatchObject({ code });
+  });
+});

@@ -1,0 +1,212 @@
+import { randomUUID } from 'node:crypto';
+import { isAddress, outputScript } from '../../wallet-client/addresses/codec';
+import { coins, networkNames } from '../../wallet-client/coins';
+import { errors } from '../../wallet-client/errors';
+import { addressPath } from '../../wallet-client/paths';
+import { estimateSize, feeOf } from '../../wallet-client/transactions/fees';
+import type { MemberOperations, WireProposal } from '../../wallet-client/wire';
+import { gasOfPayment } from '../chains/account-chain';
+import { addressAt, CHANGE, nextChange, RECEIVE } from './addresses';
+import { selectInputs, type Selection, settle } from './coin-selection';
+import { feeRateOf } from './fee-levels';
+import { ethFundsOf, outpointOf, sumOf, toWireInput, type Utxo, utxosOf } from './funds';
+import {
+  insertProposal,
+  openProposals,
+  type Payment,
+  type Proposal,
+  toWireProposal,
+} from './proposal-store';
+import { type Member, type Service, secondsNow } from './service';
+import { requireComplete, type Wallet } from './wallets';
+
+type Request = MemberOperations['createTxProposal']['request'];
+
+/** Bytes of a transaction that nodes still pass on. */
+export const LARGEST_TRANSACTION = 100_000;
+
+export function createTxProposal(
+  service: Service,
+  member: Member,
+  { dryRun = false, ...request }: Request,
+): WireProposal {
+  const { wallet } = member;
+  requireComplete(wallet);
+  checkFeeChoice(request);
+  checkOutputs(wallet, request);
+  const proposal: Proposal = {
+    id: randomUUID(),
+    walletId: wallet.id,
+    creatorId: member.id,
+    createdOn: secondsNow(service),
+    status: 'temporary',
+    payment:
+      wallet.coin === 'eth'
+        ? planEthereum(service, wallet, request)
+        : planBitcoin(service, wallet, request),
+    actions: [],
+  };
+  if (!dryRun) insertProposal(service, proposal);
+  return toWireProposal(service, member, proposal);
+}
+
+function checkFeeChoice({ feeLevel, feePerKb, inputs, fee }: Request): void {
+  const choices = [feeLevel, feePerKb, fee].filter((choice) => choice !== undefined);
+  if (choices.length !== 1 || (fee === undefined) !== (inputs === undefined)) {
+    throw new errors.BAD_RESPONSE_CODE('expected feeLevel, feePerKb, or inputs with fee');
+  }
+}
+
+function checkOutputs({ coin, network }: Wallet, { outputs, data }: Request): void {
+  for (const { toAddress, amount } of outputs) {
+    if (!isAddress(coin, network, toAddress)) {
+      const isElsewhere = networkNames.some((name) => isAddress(coin, name, toAddress));
+      throw new errors[isElsewhere ? 'INCORRECT_ADDRESS_NETWORK' : 'INVALID_ADDRESS']();
+    }
+    const least = coin === 'eth' && data === undefined ? 1n : coins[coin].dust;
+    if (BigInt(amount) < least) throw new errors.DUST_AMOUNT();
+  }
+}
+
+function commonPart(request: Request, amount: bigint) {
+  const { outputs, feeLevel, feePerKb, message, payProUrl, customData } = request;
+  return {
+    outputs,
+    amount: String(amount),
+    feeLevel,
+    feePerKb,
+    message,
+    payProUrl: payProUrl || undefined,
+    customData,
+    excludeUnconfirmedUtxos: request.excludeUnconfirmedUtxos ?? false,
+  };
+}
+
+function planBitcoin(service: Service, wallet: Wallet, request: Request): Payment {
+  const { coin, network } = wallet;
+  const amount = request.outputs.reduce((sum, output) => sum + BigInt(output.amount), 0n);
+  const changePosition = nextChange(service, wallet, openProposals(service, wallet.id));
+  const changeAddress = wallet.singleAddress
+    ? { address: addressAt(wallet, RECEIVE, 0), path: addressPath(0) }
+    : {
+        address: addressAt(wallet, CHANGE, changePosition),
+        path: addressPath(changePosition, true),
+      };
+  const paid = request.outputs.map(({ toAddress }) => ({
+    script: outputScript(coin, network, toAddress),
+  }));
+  const withChange = [...paid, { script: outputScript(coin, network, changeAddress.address) }];
+  const sizeOf = (inputCount: number, hasChange: boolean) =>
+    estimateSize(wallet, inputCount, hasChange ? withChange : paid);
+
+  const selection =
+    request.inputs !== undefined
+      ? takeInputs(service, wallet, request, amount)
+      : chooseInputs(service, wallet, request, amount, sizeOf);
+  const { inputs, fee, change } = selection;
+  const size = sizeOf(inputs.length, change > 0n);
+  if (size > LARGEST_TRANSACTION) {
+    throw new errors.COULD_NOT_BUILD_TRANSACTION('The payment needs too many inputs');
+  }
+  return {
+    ...commonPart(request, amount),
+    fee: String(fee),
+    inputs: inputs.map(toWireInput),
+    ...(change > 0n && { change: { ...changeAddress, amount: String(change) } }),
+    hasUnconfirmedInputs: inputs.some(({ confirmations }) => confirmations === 0),
+    size,
+  };
+}
+
+/** Send max names its inputs and the fee: what neither the payment nor the fee takes comes back. */
+function takeInputs(service: Service, wallet: Wallet, request: Request, amount: bigint): Selection {
+  const utxos = new Map(utxosOf(service, wallet).map((utxo) => [outpointOf(utxo), utxo]));
+  const wanted = new Set(request.inputs!.map(outpointOf));
+  const inputs = Array.from(wanted, (outpoint) => {
+    const utxo = utxos.get(outpoint);
+    if (!utxo) throw new errors.INSUFFICIENT_FUNDS();
+    if (utxo.locked) throw new errors.LOCKED_FUNDS();
+    return utxo;
+  });
+  const fee = BigInt(request.fee!);
+  if (sumOf(inputs) < amount) throw new errors.INSUFFICIENT_FUNDS();
+  if (sumOf(inputs) < amount + fee) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
+  return settle(inputs, amount, () => fee, coins[wallet.coin].dust);
+}
+
+function chooseInputs(
+  service: Service,
+  wallet: Wallet,
+  request: Request,
+  amount: bigint,
+  sizeOf: (inputCount: number, hasChange: boolean) => number,
+): Selection {
+  const rate = feeRateOf(service, wallet, request);
+  const select = (utxos: Utxo[]) =>
+    selectInputs(
+      utxos,
+      amount,
+      (inputCount, hasChange) => feeOf(sizeOf(inputCount, hasChange), rate),
+      coins[wallet.coin].dust,
+    );
+  const all = utxosOf(service, wallet);
+  const confirmed = all.filter(({ confirmations }) => confirmations > 0);
+  const allowed = request.excludeUnconfirmedUtxos ? confirmed : all;
+  const isFree = ({ locked }: Utxo) => !locked;
+
+  const selection = select(confirmed.filter(isFree)) ?? select(allowed.filter(isFree));
+  if (selection) return selection;
+  if (select(allowed)) throw new errors.LOCKED_FUNDS();
+  // Where unconfirmed funds would do, the app offers to use them when it reads this code.
+  if (sumOf(allowed) < amount || select(all)) throw new errors.INSUFFICIENT_FUNDS();
+  throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
+}
+
+function planEthereum(service: Service, wallet: Wallet, request: Request): Payment {
+  if (request.outputs.length !== 1) {
+    throw new errors.COULD_NOT_BUILD_TRANSACTION('An eth payment has one recipient');
+  }
+  const amount = BigInt(request.outputs[0].amount);
+  const gas = gasOfPayment(request.data);
+  const gasPrice =
+    request.fee !== undefined ? BigInt(request.fee) / gas : feeRateOf(service, wallet, request);
+  const fee = gasPrice * gas;
+
+  const funds = ethFundsOf(service, wallet);
+  const total = request.excludeUnconfirmedUtxos ? funds?.confirmed : funds?.total;
+  if (!funds || total === undefined || total < amount) throw new errors.INSUFFICIENT_FUNDS();
+  if (total < amount + fee) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
+  if (total < amount + fee + funds.locked) throw new errors.LOCKED_FUNDS();
+  return {
+    ...commonPart(request, amount),
+    fee: String(fee),
+    inputs: [],
+    eth: {
+      from: funds.address,
+      nonce: nextNonce(service, wallet, funds.address),
+      gasPrice: String(gasPrice),
+      gasLimit: Number(gas),
+      data: request.data,
+    },
+    hasUnconfirmedInputs: false,
+    size: 0,
+  };
+}
+
+/** The lowest that neither the chain nor a published proposal has: the network takes no gaps. */
+export function nextNonce(service: Service, wallet: Wallet, address: string): number {
+  const claimed = new Set(
+    openProposals(service, wallet.id).map(({ payment }) => payment.eth?.nonce),
+  );
+  let { nonce } = service.chains.of(wallet.coin, wallet.network).account(address);
+  while (claimed.has(nonce)) nonce++;
+  return nonce;
+}
+
+export function getEstimateGas(
+  _service: Service,
+  _member: Member,
+  { data }: MemberOperations['getEstimateGas']['request'],
+): MemberOperations['getEstimateGas']['answer'] {
+  return { gas: Number(gasOfPayment(data)) };
+}

@@ -1,0 +1,164 @@
+import type { WireAction, WireProposal } from '../../wallet-client/wire';
+import { errors } from '../../wallet-client/errors';
+import { rawTransactions } from './any-address';
+import { type Member, type Service, secondsNow } from './service';
+
+/** What is settled when a proposal is created. */
+export type Payment = Pick<
+  WireProposal,
+  | 'outputs'
+  | 'amount'
+  | 'fee'
+  | 'feeLevel'
+  | 'feePerKb'
+  | 'inputs'
+  | 'change'
+  | 'eth'
+  | 'message'
+  | 'payProUrl'
+  | 'customData'
+  | 'excludeUnconfirmedUtxos'
+  | 'hasUnconfirmedInputs'
+  | 'size'
+>;
+
+export interface Proposal {
+  id: string;
+  walletId: string;
+  creatorId: string;
+  createdOn: number;
+  status: WireProposal['status'];
+  payment: Payment;
+  actions: Action[];
+  /** By the creator, once published. */
+  signature?: string;
+  /** The signed transaction, once accepted. */
+  rawTx?: string;
+  txid?: string;
+  /** Who had it broadcast. */
+  senderId?: string;
+  broadcastedOn?: number;
+}
+
+export interface Action extends WireAction {
+  signatures?: string[];
+}
+
+/** Seconds after which one that was never published is forgotten. */
+const UNPUBLISHED_LIFE = 900;
+/** Seconds after its creation from which on every member may remove a proposal. */
+const REMOVAL_LOCK = 600;
+
+export function insertProposal(service: Service, proposal: Proposal): void {
+  const { id, walletId, creatorId, createdOn, status, payment } = proposal;
+  service.db.write(() => {
+    service.db
+      .sql(`DELETE FROM proposals WHERE walletId = ? AND status = 'temporary' AND createdOn < ?`)
+      .run(walletId, createdOn - UNPUBLISHED_LIFE);
+    service.db
+      .sql(
+        `INSERT INTO proposals (id, walletId, creatorId, createdOn, status, payment)
+         VALUES (?, ?, ?, ?, ?, ?)`,
+      )
+      .run(id, walletId, creatorId, createdOn, status, JSON.stringify(payment));
+  });
+}
+
+/** A proposal that the member may see: others' from their publication on. */
+export function requireProposal(service: Service, { id, wallet }: Member, txpId: string): Proposal {
+  const row = service.db
+    .sql('SELECT * FROM proposals WHERE id = ? AND walletId = ?')
+    .get(txpId, wallet.id);
+  const proposal = row && toProposal(service, row);
+  const isHidden =
+    proposal?.status === 'temporary' &&
+    (proposal.creatorId !== id || proposal.createdOn + UNPUBLISHED_LIFE < secondsNow(service));
+  if (!proposal || isHidden) throw new errors.TX_NOT_FOUND();
+  return proposal;
+}
+
+/** Published and not finished: these lock funds. Oldest first. */
+export function openProposals(service: Service, walletId: string): Proposal[] {
+  return service.db
+    .sql(
+      `SELECT * FROM proposals WHERE walletId = ? AND status IN ('pending', 'accepted')
+       ORDER BY createdOn, id`,
+    )
+    .all(walletId)
+    .map((row) => toProposal(service, row));
+}
+
+/** The proposal that made a transaction. */
+export function proposalOf(service: Service, walletId: string, txid: string): Proposal | undefined {
+  const row = service.db
+    .sql('SELECT * FROM proposals WHERE txid = ? AND walletId = ?')
+    .get(txid, walletId);
+  return row && toProposal(service, row);
+}
+
+function toProposal(service: Service, row: Record<string, unknown>): Proposal {
+  const actions = service.db
+    .sql('SELECT * FROM actions WHERE proposalId = ? ORDER BY position')
+    .all(row['id'] as string)
+    .map(({ type, velkerId, createdOn, signatures }) => ({
+      type: type as Action['type'],
+      velkerId: velkerId as string,
+      createdOn: createdOn as number,
+      ...(signatures === null ? {} : { signatures: JSON.parse(signatures as string) as string[] }),
+    }));
+  const set = Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null));
+  return {
+    ...(set as unknown as Proposal),
+    payment: JSON.parse(row['payment'] as string) as Payment,
+    actions,
+  };
+}
+
+export function toWireProposal(service: Service, member: Member, proposal: Proposal): WireProposal {
+  const { id, walletId, creatorId, createdOn, status, payment, signature } = proposal;
+  const { coin, network, m } = member.wallet;
+  const lockTime = removalLockOf(service, member, proposal);
+  return {
+    id,
+    walletId,
+    coin,
+    network,
+    creatorId,
+    createdOn,
+    status,
+    ...payment,
+    previousTxs: rawTransactions(
+      service.chains.of(coin, network),
+      payment.inputs.map(({ txid }) => txid),
+    ),
+    requiredSignatures: m,
+    actions: actionsOf(proposal),
+    ...(signature && { signature }),
+    ...(status === 'broadcasted' && {
+      txid: proposal.txid,
+      broadcastedOn: proposal.broadcastedOn,
+    }),
+    ...(lockTime !== undefined && { deleteLockTime: lockTime }),
+  };
+}
+
+/** Without their signatures, which nobody but the network needs. */
+export function actionsOf({ actions }: Proposal): WireAction[] {
+  return actions.map(({ type, velkerId, createdOn }) => ({ type, velkerId, createdOn }));
+}
+
+/**
+ * The second until which the member can't remove the proposal. Undefined when it may do so now: the
+ * creator while nobody else has signed, and everyone after some minutes.
+ */
+export function removalLockOf(
+  service: Service,
+  member: Member,
+  { creatorId, createdOn, actions }: Proposal,
+): number | undefined {
+  const isOwn =
+    creatorId === member.id &&
+    actions.every(({ type, velkerId }) => type === 'reject' || velkerId === member.id);
+  const end = createdOn + REMOVAL_LOCK;
+  return isOwn || end <= secondsNow(service) ? undefined : end;
+}

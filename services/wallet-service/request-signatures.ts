@@ -1,0 +1,66 @@
+import { createHash } from 'node:crypto';
+import { errors } from '../../wallet-client/errors';
+import { isSignedBy } from '../../wallet-client/signing';
+import type { OperationName } from '../../wallet-client/wire';
+import type { Member, Service } from './service';
+import { findMember } from './wallets';
+
+/** Milliseconds by which the time of a request may differ from the service's. */
+const LARGEST_DIFFERENCE = 5 * 60_000;
+
+/** A valid key without owner: checking a stranger takes as long as checking a member. */
+const NOBODY = '0279be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
+
+/** The request was signed for another time. The client sets its clock by the answer. */
+export class ClockError extends Error {
+  override readonly name = 'ClockError';
+}
+
+/** Finds out who sent a request, and takes each one only once. */
+export class RequestGate {
+  /** Ids of requests with the time (ms) from which on they are too old anyway. */
+  private readonly taken = new Map<string, number>();
+  private readonly start: number;
+
+  constructor(private readonly service: Service) {
+    // Earlier requests may have been taken before a restart.
+    this.start = service.now();
+  }
+
+  memberOf(
+    operation: OperationName,
+    headers: Record<string, string | string[] | undefined>,
+    body: Uint8Array,
+  ): Member {
+    const [id, time, requestId, signature] = [
+      'x-velker-id',
+      'x-request-time',
+      'x-request-id',
+      'x-signature',
+    ].map((name) => String(headers[name]));
+    if (!/^\d{1,15}$/.test(time) || !/^[0-9a-f]{32}$/.test(requestId)) {
+      throw new errors.NOT_AUTHORIZED();
+    }
+    const now = this.service.now();
+    if (Number(time) < this.start || Math.abs(Number(time) - now) > LARGEST_DIFFERENCE) {
+      throw new ClockError();
+    }
+    const digest = createHash('sha256').update(body).digest('hex');
+    const text = ['v1', operation, id, time, requestId, digest].join('\n');
+    const member = findMember(this.service, id);
+    const key = member?.wallet.velkers.find((velker) => velker.id === id)?.requestPubKey;
+    const isSigned = isSignedBy(key ?? NOBODY, text, signature);
+    if (!member || !isSigned || this.taken.has(requestId)) throw new errors.NOT_AUTHORIZED();
+    this.remember(requestId, Number(time) + LARGEST_DIFFERENCE, now);
+    return member;
+  }
+
+  private remember(requestId: string, end: number, now: number): void {
+    this.taken.set(requestId, end);
+    // In the order of arrival, which is nearly that of their ends.
+    for (const [id, end] of this.taken) {
+      if (end >= now) break;
+      this.taken.delete(id);
+    }
+  }
+}

@@ -1,0 +1,25 @@
+import type { Chains } from '../chains/chains';
+import type { Database } from '../database';
+import type { Wallet } from './wallets';
+
+/** What the operations work with. */
+export interface Service {
+  readonly db: Database;
+  readonly chains: Chains;
+  /** Milliseconds since 1970. */
+  now(): number;
+  /** Set before the database is closed: work that goes on by itself ends then. */
+  stopped: boolean;
+  /** Proposals that a merchant is looking at right now. */
+  readonly sending: Set<string>;
+}
+
+/** Who asks: a member whose signature was checked, and its wallet. */
+export interface Member {
+  readonly id: string;
+  readonly wallet: Wallet;
+}
+
+export function secondsNow(service: Service): number {
+  return Math.floor(service.now() / 1000);
+}

@@ -1,0 +1,199 @@
+import { HDKey } from '@scure/bip32';
+import fastify, { type FastifyInstance } from 'fastify';
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { accountPath } from '../../wallet-client/paths';
+import { newPrivateKey, publicKeyOf, signText } from '../../wallet-client/signing';
+import {
+  buildProposal,
+  proposalText,
+  signProposal,
+} from '../../wallet-client/transactions/proposal';
+import { signVelker, velkerIdOf } from '../../wallet-client/velkers';
+import type {
+  CoinCode,
+  MemberOperations,
+  OperationName,
+  Operations,
+  WireProposal,
+  WireProposalRequest,
+  WireVelker,
+  WireWallet,
+} from '../../wallet-client/wire';
+import { openChains } from '../chains/chains';
+import { openWalletService, type WalletService } from './wallet-service';
+
+/** The wallet service on chains that make a block only when told, with a clock that tests set. */
+export class TestBed {
+  readonly chains = openChains({ byHand: true });
+  time = Date.now();
+  service!: WalletService;
+  private readonly folder = mkdtempSync(join(tmpdir(), 'fernwick-'));
+  private app!: FastifyInstance;
+
+  constructor() {
+    this.start();
+  }
+
+  start(): void {
+    const { chains, folder } = this;
+    this.service = openWalletService({ chains, folder, now: () => this.time });
+    this.app = fastify();
+    this.service.addRoutes(this.app);
+  }
+
+  restart(): void {
+    this.service.stop();
+    this.start();
+  }
+
+  /** The chains go on. */
+  forgetAll(): void {
+    this.service.stop();
+    rmSync(this.folder, { recursive: true });
+    this.start();
+  }
+
+  stop(): void {
+    this.service.stop();
+    this.chains.close();
+    rmSync(this.folder, { recursive: true });
+  }
+
+  post(operation: string, payload?: string, method: 'POST' | 'OPTIONS' = 'POST', headers = {}) {
+    return this.app.inject({
+      method,
+      url: `/tws/api/v1/${operation}`,
+      headers: { 'content-type': 'application/json', ...headers },
+      payload,
+    });
+  }
+
+  /** Fails with the code of a refusal. */
+  async ask<K extends OperationName>(
+    operation: K,
+    request: Operations[K]['request'],
+    headers: Record<string, string> = {},
+  ): Promise<Operations[K]['answer']> {
+    const response = await this.post(operation, JSON.stringify(request), 'POST', headers);
+    if (response.statusCode === 200) return response.json();
+    throw Object.assign(new Error(), { status: response.statusCode }, response.json());
+  }
+}
+
+type Terms = Omit<WireWallet, 'velkers' | 'createdOn' | 'status'>;
+
+/** Someone with a key of its own, in one wallet. */
+export class TestMember {
+  readonly id: string;
+  readonly velker: WireVelker;
+
+  constructor(
+    readonly bed: TestBed,
+    readonly wallet: Terms,
+    walletKey: string,
+    private readonly account = HDKey.fromMasterSeed(randomBytes(32)).derive(accountPath(wallet)),
+    private readonly requestKey = newPrivateKey(),
+  ) {
+    const keys = {
+      name: 'sealed name',
+      xPubKey: account.publicExtendedKey,
+      requestPubKey: publicKeyOf(requestKey),
+    };
+    this.id = velkerIdOf(wallet.coin, wallet.network, keys.xPubKey);
+    this.velker = { id: this.id, ...keys, signature: signVelker(walletKey, wallet, keys) };
+  }
+
+  /** The same person in another wallet. */
+  in(wallet: Terms, walletKey: string): TestMember {
+    return new TestMember(this.bed, wallet, walletKey, this.account, this.requestKey);
+  }
+
+  ask<K extends keyof MemberOperations>(
+    operation: K,
+    request: MemberOperations[K]['request'],
+  ): Promise<MemberOperations[K]['answer']> {
+    return this.bed.ask(operation, request, this.headersFor(operation, request));
+  }
+
+  headersFor(operation: OperationName, request: unknown): Record<string, string> {
+    const time = String(this.bed.time);
+    const requestId = randomBytes(16).toString('hex');
+    const digest = createHash('sha256').update(JSON.stringify(request)).digest('hex');
+    return {
+      'x-velker-id': this.id,
+      'x-request-time': time,
+      'x-request-id': requestId,
+      'x-signature': this.signText(['v1', operation, this.id, time, requestId, digest].join('\n')),
+    };
+  }
+
+  signText(text: string): string {
+    return signText(this.requestKey, text);
+  }
+
+  create(request: Partial<WireProposalRequest>): Promise<WireProposal> {
+    const fee = request.feePerKb || request.fee ? {} : { feeLevel: 'normal' };
+    return this.ask('createTxProposal', { outputs: [], ...fee, ...request });
+  }
+
+  publish(txp: WireProposal): Promise<WireProposal> {
+    const signature = this.signText(proposalText(txp));
+    return this.ask('publishTxProposal', { id: txp.id, signature });
+  }
+
+  async sign(txp: WireProposal): Promise<WireProposal> {
+    const { velkers } = await this.ask('getWallet', {});
+    const transaction = buildProposal({ ...this.wallet, publicKeyRing: velkers }, txp);
+    const signatures = signProposal(transaction, this.account);
+    return this.ask('pushSignatures', { id: txp.id, signatures });
+  }
+
+  async broadcast({ id }: WireProposal): Promise<WireProposal> {
+    return (await this.ask('broadcastTxProposal', { id })).txp;
+  }
+
+  /** Published, and signed by this member. */
+  async propose(toAddress: string, amount: bigint): Promise<WireProposal> {
+    const txp = await this.create({ outputs: [{ toAddress, amount: String(amount) }] });
+    return this.sign(await this.publish(txp));
+  }
+}
+
+/** A wallet with all its members. */
+export async function createTestWallet(
+  bed: TestBed,
+  options: { coin?: CoinCode; m?: number; n?: number; singleAddress?: boolean } = {},
+): Promise<TestMember[]> {
+  const { coin = 'btc', m = 1, n = 1, singleAddress = coin === 'eth' } = options;
+  const walletKey = newPrivateKey();
+  const wallet = {
+    id: randomBytes(16).toString('hex'),
+    name: 'sealed name',
+    coin,
+    network: 'livenet' as const,
+    m,
+    n,
+    addressType: n > 1 ? ('P2SH' as const) : ('P2PKH' as const),
+    singleAddress,
+    pubKey: publicKeyOf(walletKey),
+  };
+  const members = Array.from({ length: n }, () => new TestMember(bed, wallet, walletKey));
+  const [first, ...others] = members;
+  await bed.ask('createWallet', { ...wallet, velker: first.velker });
+  for (const { velker } of others) await bed.ask('joinWallet', { walletId: wallet.id, velker });
+  return members;
+}
+
+/** Pays an address of the wallet from the faucet, and gives the address. */
+export async function fund(member: TestMember, amount: bigint, confirmed = true): Promise<string> {
+  const { address } = await member.ask('createAddress', {});
+  const chain = member.bed.chains.of(member.wallet.coin, member.wallet.network);
+  chain.fund(address, amount);
+  if (confirmed) chain.mine();
+  // The service hears of it in the next turn.
+  await Promise.resolve();
+  return address;
+}
