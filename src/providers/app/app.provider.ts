@@ -1,19 +1,78 @@
 import { Injectable, inject, signal } from '@angular/core';
+import { readAsset } from '../../platform/assets/assets';
+import { Device } from '../../platform/device/device';
 import { ViewStore } from '../../platform/view-store/view-store';
+import { ConfigProvider } from '../config/config.provider';
 import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
 
 export type Theme = 'theme-dark' | 'theme-light';
 
+/** What the app says of itself. The file holds more, for packaging only. */
+export interface AppInfo {
+  name: string;
+  nameCase: string;
+  userVisibleName: string;
+  version: string;
+  commitHash: string;
+  gitHubRepoName: string;
+  url: string;
+  packageNameId: string;
+  _enabledExtensions: Record<
+    'coinbase' | 'glidera' | 'debitcard' | 'shapeshift' | 'giftcards',
+    boolean
+  >;
+}
+
+interface ServiceAccess {
+  host: string;
+  api: string;
+  client_id: string;
+  client_secret: string;
+}
+
+/** Who has no account with a service leaves it out. */
+export interface ServicesInfo {
+  coinbase?: {
+    redirect_uri: { mobile: string; desktop: string };
+    production: ServiceAccess;
+    sandbox: ServiceAccess;
+  };
+  shapeshift?: { production: ServiceAccess & { redirect_uri: string }; api_key: string };
+  feedbackSheetURL?: string;
+  emailSheetURL?: string;
+}
+
+/** Brings the foundation up at start, and tells what the app is. */
 @Injectable({ providedIn: 'root' })
 export class AppProvider {
   private readonly logger = inject(Logger);
   private readonly viewStore = inject(ViewStore);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly device = inject(Device);
+
+  readonly jsonPathApp = 'assets/appConfig.json';
+  readonly jsonPathServices = 'assets/externalServices.json';
+
+  /** Empty until `load` completes, as `servicesInfo` is absent. */
+  info = {} as AppInfo;
+  servicesInfo?: ServicesInfo;
+
   private readonly theme = signal<Theme>('theme-dark');
   private readonly lockModalOpen = signal(false);
 
   constructor() {
     this.logger.debug('AppProvider initialized');
     void this.loadTheme();
+  }
+
+  /** Fails with the first step that does: the app can't go on then. */
+  async load(): Promise<void> {
+    const device = this.device
+      .load()
+      .catch((error) => this.logger.warn('Could not read the device facts:', error));
+    await Promise.all([this.getInfo(), this.loadProviders(), device]);
   }
 
   /** The style class of every page. */
@@ -39,6 +98,21 @@ export class AppProvider {
     this.viewStore
       .set('activeTheme', this.activeTheme)
       .catch((error) => this.logger.error('Could not save the theme:', error));
+  }
+
+  private async getInfo(): Promise<void> {
+    const [services, app] = await Promise.all([
+      readAsset(this.jsonPathServices),
+      readAsset(this.jsonPathApp),
+    ]);
+    this.servicesInfo = JSON.parse(services) as ServicesInfo;
+    this.info = JSON.parse(app) as AppInfo;
+  }
+
+  /** In this order, as each needs the one before. */
+  private async loadProviders(): Promise<void> {
+    this.persistence.load();
+    await this.config.load();
   }
 
   private async loadTheme(): Promise<void> {

@@ -1,0 +1,24 @@
+export type DeepPartial<T> = {
+  [K in keyof T]?: T[K] extends unknown[] ? T[K] : DeepPartial<T[K]>;
+};
+
+/**
+ * Merges a record into another one: records within them at every depth, while any other value takes
+ * the place of the earlier one. The target shares nothing with the source afterwards.
+ */
+export function merge(target: object, source: object): object {
+  const fields = target as Record<string, unknown>;
+  for (const [key, value] of Object.entries(source)) {
+    // In a text from outside, this name would reach what all records have in common.
+    if (value === undefined || key === '__proto__') continue;
+    const earlier = Object.hasOwn(fields, key) ? fields[key] : undefined;
+    fields[key] = isRecord(value)
+      ? merge(isRecord(earlier) ? earlier : {}, value)
+      : structuredClone(value);
+  }
+  return target;
+}
+
+function isRecord(value: unknown): value is object {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,119 @@
+import { TestBed } from '@angular/core/testing';
+import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { MemoryPersistence } from '../persistence/testing';
+import { ConfigProvider } from './config.provider';
+
+describe('ConfigProvider', () => {
+  let config: ConfigProvider;
+  let persistence: PersistenceProvider;
+
+  beforeEach(() => {
+    for (const method of ['debug', 'info', 'warn', 'error'] as const)
+      vi.spyOn(console, method).mockReturnValue();
+    config = TestBed.inject(ConfigProvider);
+    persistence = TestBed.inject(PersistenceProvider);
+  });
+
+  const load = async (stored: unknown) => {
+    await persistence.storeConfig(stored);
+    await config.load();
+    return config.get();
+  };
+
+  it('starts with the defaults', async () => {
+    await config.load();
+    expect(config.get()).toEqual(config.getDefaults());
+    expect(config.get()).not.toBe(config.getDefaults());
+    expect(await load({})).toEqual(config.getDefaults());
+  });
+
+  it('brings an older record up to date', async () => {
+    const settings = { unitCode: 'bit', unitName: 'bits', feeLevel: 'economy' };
+    const record = await load({
+      wallet: { settings },
+      tws: { url: 'https://old' },
+      twsFor: { w: 'https://own' },
+      showIntegration: { coinbase: true, giftcards: null },
+      desktopNotificationsEnabled: false,
+      emailNotifications: { enabled: true },
+    });
+    const { tws, trader, lock, confirmedTxsNotifications } = config.getDefaults();
+    expect(record).toEqual({
+      wallet: {
+        settings: {
+          unitCode: 'btc',
+          unitName: 'BTC',
+          unitToSatoshi: 100_000_000,
+          unitDecimals: 8,
+          feeLevel: 'economy',
+        },
+      },
+      tws,
+      twsFor: { w: 'https://own' },
+      showIntegration: { coinbase: true, giftcards: true },
+      pushNotificationsEnabled: true,
+      desktopNotificationsEnabled: false,
+      emailNotifications: { enabled: true },
+      lock,
+      confirmedTxsNotifications,
+      trader,
+    });
+
+    config.set({});
+    expect(config.get().log.weight).toBe(3);
+  });
+
+  const RECORD = '{"limits":{},"lock":{"method":"pin","value":"9753"}}';
+
+  it('restores the last whole record of a damaged text', async () => {
+    const record = await load(`${RECORD.slice(0, 30)}${RECORD}`);
+    expect(record.lock.value).toBe('9753');
+    const warnings = TestBed.inject(Logger).get(2);
+    expect(warnings.map(({ msg }) => msg)).toEqual([
+      'Bad config found. ',
+      'Config restored from string',
+    ]);
+  });
+
+  it.each([['{"lock":{"value":"9753"'], [RECORD.slice(0, -1)], ['0'], [{ wallet: {} }]])(
+    'refuses %j, and keeps the PIN to itself',
+    async (stored) => {
+      const error = await load(stored).catch((error: Error) => error);
+      expect(error).toMatchObject({ message: 'The stored settings are damaged' });
+      expect(JSON.stringify(TestBed.inject(Logger).get())).not.toContain('9753');
+      expect(() => config.set({})).toThrow('not loaded');
+    },
+  );
+
+  it('merges what is set into a new record', async () => {
+    const before = await load({
+      wallet: { settings: { unitCode: 'btc' } },
+      other: { kept: [1, 2] },
+    });
+    config.set({ wallet: { settings: { feeLevel: 'urgent' } }, emailFor: { w: 'a@x' } });
+    config.set('{"emailFor":null,"__proto__":{"polluted":true},"other":{"kept":[3]}}');
+    expect(config.get()).toMatchObject({
+      wallet: { requiredVelkers: 2, settings: { feeLevel: 'urgent', defaultLanguage: '' } },
+      emailFor: null,
+      other: { kept: [3] },
+    });
+    expect(before).not.toHaveProperty('emailFor');
+    expect({}).not.toHaveProperty('polluted');
+    expect(() => config.set('{')).toThrow(SyntaxError);
+
+    const current = config.get();
+    await config.load();
+    expect(config.get()).toEqual(current);
+    expect(Object.keys(config.get())[0]).toBe('limits');
+  });
+
+  it('tells who waits that the record could not be stored', async () => {
+    await config.load();
+    const { storage } = persistence as MemoryPersistence;
+    vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+    config.set({ log: { weight: 4 } });
+    expect(config.get().log.weight).toBe(4);
+    await expect(config.whenSaved()).rejects.toThrow('disk full');
+  });
+});

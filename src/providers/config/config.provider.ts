@@ -1,0 +1,137 @@
+import { Injectable, inject, signal } from '@angular/core';
+import type { CoinCode } from 'wallet-client/wire';
+import { DeepPartial, merge } from '../../models/merge';
+import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { Config, configDefault } from './config-default';
+
+export interface CoinOpts {
+  unitName: string;
+  /** Base units in one unit. */
+  unitToSatoshi: number;
+  /** Decimals shown. */
+  unitDecimals: number;
+  unitCode: string;
+}
+
+/** The settings of the user and of the build. */
+@Injectable({ providedIn: 'root' })
+export class ConfigProvider {
+  private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly configCache = signal<Config | undefined>(undefined);
+  private saving = Promise.resolve();
+
+  private readonly coinOpts: Record<CoinCode, CoinOpts> = {
+    btc: { unitName: 'BTC', unitToSatoshi: 1e8, unitDecimals: 8, unitCode: 'btc' },
+    bch: { unitName: 'BCH', unitToSatoshi: 1e8, unitDecimals: 8, unitCode: 'bch' },
+    // Shown with one decimal more than its base unit has.
+    nvx: { unitName: 'NVX', unitToSatoshi: 1e7, unitDecimals: 8, unitCode: 'nvx' },
+    eth: { unitName: 'ETH', unitToSatoshi: 1e18, unitDecimals: 18, unitCode: 'eth' },
+  };
+
+  constructor() {
+    this.logger.debug('ConfigProvider initialized');
+  }
+
+  /** Comes before `get` and `set`. Waits for a write that is under way. */
+  async load(): Promise<void> {
+    try {
+      this.configCache.set(this.examine(await this.persistence.getConfig()));
+    } catch (error) {
+      this.logger.error('Error Loading Config');
+      throw error;
+    }
+    this.logImportantConfig(this.get());
+  }
+
+  get(): Config {
+    return this.configCache()!;
+  }
+
+  /** Merges a part of the record, or its JSON text, into the record, and stores that meanwhile. */
+  set(newOpts: DeepPartial<Config> | string): void {
+    const changes = (typeof newOpts === 'string' ? JSON.parse(newOpts) : newOpts) as object;
+    const current = this.configCache();
+    // Would store the defaults over what the user has chosen.
+    if (!current) throw new Error('The settings are not loaded');
+
+    const config = merge(merge(this.copyDefaults(), current), changes) as Config;
+    this.configCache.set(config);
+    this.saving = this.persistence.storeConfig(config);
+    this.saving.then(
+      () => this.logger.info('Config saved'),
+      (error) => this.logger.error('Could not save the config:', error),
+    );
+  }
+
+  /** Completes when all that was set is stored, and fails if it can't be. */
+  whenSaved(): Promise<void> {
+    return this.saving;
+  }
+
+  getDefaults(): Config {
+    return configDefault;
+  }
+
+  getCoinOpts(): Record<CoinCode, CoinOpts> {
+    return this.coinOpts;
+  }
+
+  private examine(stored: unknown): Config {
+    try {
+      const config = typeof stored === 'string' ? this.restore(stored) : stored;
+      if (!config || !Object.keys(config).length) return this.copyDefaults();
+      return this.backwardCompatibility(config as Config);
+    } catch {
+      // Tells nothing of the cause, which may quote the record: it holds the lock PIN.
+      throw new Error('The stored settings are damaged');
+    }
+  }
+
+  /** Finds the last whole record in a text that was damaged by an interrupted write. */
+  private restore(text: string): unknown {
+    this.logger.warn('Bad config found. ');
+    const start = text.lastIndexOf('{"limits"');
+    const config: unknown = JSON.parse(start < 0 ? '' : text.slice(start));
+    this.logger.warn('Config restored from string');
+    return config;
+  }
+
+  /** Brings a record of an earlier version up to date. */
+  private backwardCompatibility(config: Config): Config {
+    const defaults = this.copyDefaults();
+    // The build decides, not what an earlier one stored.
+    if (config.tws) config.tws = defaults.tws;
+
+    config.wallet ??= defaults.wallet;
+    const { settings } = config.wallet;
+    settings.unitCode ||= 'btc';
+
+    if (!config.showIntegration) config.showIntegration = defaults.showIntegration;
+    else if (config.showIntegration.giftcards !== false) config.showIntegration.giftcards = true;
+
+    config.pushNotificationsEnabled ??= true;
+    config.desktopNotificationsEnabled ??= true;
+    config.emailNotifications ??= defaults.emailNotifications;
+    config.lock ??= defaults.lock;
+    config.confirmedTxsNotifications ??= defaults.confirmedTxsNotifications;
+
+    if (settings.unitCode === 'bit') {
+      const { unitName, unitToSatoshi, unitDecimals, unitCode } = defaults.wallet.settings;
+      Object.assign(settings, { unitName, unitToSatoshi, unitDecimals, unitCode });
+    }
+    config.trader ??= defaults.trader;
+    return config;
+  }
+
+  private logImportantConfig({ wallet, lock }: Config): void {
+    this.logger.debug(
+      `Config | spendUnconfirmed: ${wallet.spendUnconfirmed} - lockMethod: ${lock.method}`,
+    );
+  }
+
+  private copyDefaults(): Config {
+    return structuredClone(configDefault);
+  }
+}
