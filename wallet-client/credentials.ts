@@ -72,7 +72,8 @@ const fields: Record<keyof Credentials, 'string' | 'number' | 'boolean' | 'objec
   sharedEncryptingKey: 'string',
   requestPrivKey: 'string',
 };
-const needed = ['coin', 'network', 'n', 'account', 'rootPath', 'xPubKey'] as const;
+const malformed = 'The credentials of the wallet are malformed';
+const needed = ['account', 'rootPath', 'xPubKey'] as const;
 
 /** Reads what `JSON.stringify` made of credentials. Fields that are none of theirs are left out. */
 export function readCredentials(text: string): Credentials {
@@ -82,20 +83,26 @@ export function readCredentials(text: string): Credentials {
   } catch {
     // The parser's message quotes the text, which holds secrets.
   }
-  return pickCredentials(record);
+  const credentials = pickCredentials(record);
+  if (!credentials.n) throw new errors.ERROR(malformed);
+  return credentials;
 }
 
-export function pickCredentials(record: unknown): Credentials {
+/** The fields of credentials that a record has, whatever else stands in it. */
+export function pickFields(record: unknown): Partial<Credentials> {
   const source = Object(record) as Record<string, unknown>;
   const picked = Object.entries(fields)
     .filter(([name, type]) => typeof source[name] === type && source[name] !== null)
     .map(([name]) => [name, source[name]]);
-  const credentials = Object.fromEntries(picked) as Credentials;
+  return Object.fromEntries(picked) as Partial<Credentials>;
+}
 
+export function pickCredentials(record: unknown): Credentials {
+  const credentials = pickFields(record) as Credentials;
   const isKnown =
     Object.hasOwn(coins, credentials.coin ?? '') && networkNames.includes(credentials.network);
   if (!isKnown || needed.some((name) => credentials[name] === undefined)) {
-    throw new errors.ERROR('The credentials of the wallet are malformed');
+    throw new errors.ERROR(malformed);
   }
   const { coin, network, xPubKey } = credentials;
   credentials.velkerId ??= velkerIdOf(coin, network, xPubKey);

@@ -176,7 +176,7 @@ function legacyPathsOf({ useLegacyCoinType, useLegacyPurpose }: LegacyOptions): 
   return { use44forMultisig: !!useLegacyPurpose, use0forBCH: !!useLegacyCoinType };
 }
 
-function readPrivateKey(text: string): HDKey {
+export function readPrivateKey(text: string): HDKey {
   try {
     const key = readExtendedKey(text);
     if (key.privateKey) return key;
@@ -186,7 +186,7 @@ function readPrivateKey(text: string): HDKey {
   throw new errors.INVALID_BACKUP('The extended private key is invalid');
 }
 
-function newKey(master: HDKey, record: Omit<KeyRecord, 'id'>): Key {
+export function newKey(master: HDKey, record: Omit<KeyRecord, 'id'>): Key {
   return Key.fromObj({ ...record, id: keyIdOf(publicTextOf(master, 'livenet'), record) });
 }
 
