@@ -24,7 +24,7 @@ export default defineConfig([
   {
     files: ['**/*.mjs'],
     extends: [eslint.configs.recommended],
-    rules: { 'no-undef': 'off' }, // The compiler checks these files.
+    languageOptions: { globals: { console: false, fetch: false, process: false, URL: false } },
   },
   {
     files: ['**/*.ts'],

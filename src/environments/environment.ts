@@ -21,6 +21,8 @@ export const env = {
   },
   /** Ends in a slash. */
   tradingService: `${SERVICES}/`,
+  /** The API of the news site. Ends in a slash. Empty while there is no such site. */
+  newsAPI: '',
   downloadPage: `${SERVICES}/fernwick/`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */
   blockExplorer: '127.0.0.1:3232',

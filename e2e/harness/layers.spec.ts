@@ -1,0 +1,158 @@
+import { Page, expect } from '@playwright/test';
+import { Overlay, press, pressBack, publish, test } from './harness';
+
+/** From low to high: the button that opens a layer, and its element. */
+const LAYERS = {
+  Savings: '.wallet-details-modal',
+  Search: 'ion-modal:has(page-search-tx-modal)',
+  Finish: '.finish-modal',
+  Sheet: 'info-sheet',
+  Busy: 'ion-loading',
+  Dialog: 'ion-alert',
+  Lock: 'lock-screen',
+};
+
+/** The layer that takes a tap in the corner of the screen, which all of them cover. */
+function tapped(page: Page): Promise<string | undefined> {
+  return page.evaluate((selectors) => {
+    const element = document.elementFromPoint(5, 5);
+    return selectors.find((selector) => element?.closest(selector));
+  }, Object.values(LAYERS));
+}
+
+for (const order of [
+  ['Savings', 'Search', 'Finish', 'Sheet', 'Busy', 'Dialog', 'Lock'],
+  ['Lock', 'Dialog', 'Busy', 'Sheet', 'Finish', 'Search', 'Savings'],
+  ['Sheet', 'Finish', 'Lock', 'Savings', 'Dialog', 'Search', 'Busy'],
+]) {
+  test(`layers keep their order when opened as ${order.join(', ')}`, async ({ page }) => {
+    for (const name of order) await press(page, name);
+    for (const selector of Object.values(LAYERS))
+      await expect(page.locator(selector)).toBeVisible();
+    await page.locator('page-pin').getByText('Unlock').click();
+    for (const selector of Object.values(LAYERS).slice(0, -1).reverse()) {
+      await expect.poll(() => tapped(page)).toBe(selector);
+      await page.evaluate(
+        (selector) => document.querySelector<Overlay>(selector)!.dismiss(),
+        selector,
+      );
+    }
+  });
+}
+
+test('a sheet answers at once, then slides out and is destroyed', async ({ page }) => {
+  await press(page, 'Sheet');
+  await expect(page.locator('info-sheet .panel')).toBeInViewport({ ratio: 1 });
+  const { answered, duration } = await page.evaluate(async () => {
+    const home = ng.getComponent<{ wallets: { balanceHidden: boolean }[] }>(
+      document.querySelector('page-home'),
+    );
+    const start = performance.now();
+    document.querySelector<HTMLElement>('info-sheet ion-button')!.click();
+    const answered = home.wallets[0].balanceHidden;
+    while (document.querySelector('info-sheet')) await new Promise(requestAnimationFrame);
+    return { answered, duration: performance.now() - start };
+  });
+  expect(answered).toBe(true);
+  expect(duration).toBeGreaterThan(249);
+});
+
+test('the keyboard goes round in the topmost layer, and opens tabs as they were left', async ({
+  page,
+}) => {
+  const pressTab = async (times: number) => {
+    const focused: string[] = [];
+    while (focused.length < times) {
+      await page.keyboard.press('Tab');
+      const element = page.locator('ion-app :focus');
+      if (await element.count()) focused.push((await element.first().textContent())!.trim());
+    }
+    return focused;
+  };
+  await press(page, 'Finish');
+  await press(page, 'Savings');
+  await expect(page.locator('.wallet-details-modal[inert] page-wallet-details')).toBeVisible();
+  expect(await pressTab(3)).toEqual(['OK', 'OK', 'OK']);
+  await page.keyboard.press('Enter');
+  await expect(page.locator('.finish-modal')).toHaveCount(0);
+  expect(await pressTab(5)).toEqual(['Close', 'Receive', 'Activity', 'Send', 'Close']);
+
+  await publish(page, 'IncomingDataRedir', { name: 'AmountPage', params: { toAddress: '' } });
+  await expect(page.locator('page-amount')).toBeVisible();
+  await page.getByRole('tab', { name: 'Receive' }).press('Enter');
+  await expect(page.locator('page-receive')).toBeVisible();
+  await page.getByRole('tab', { name: 'Activity' }).press('Enter');
+  await expect(page.locator('page-amount')).toBeVisible();
+});
+
+test('the lock screen keeps taps, the focus, Escape and the back button to itself', async ({
+  page,
+}) => {
+  await press(page, 'Savings');
+  await press(page, 'Search');
+  await expect(page.locator(LAYERS.Search)).toBeVisible();
+  await press(page, 'Lock');
+  await press(page, 'Sheet');
+  await expect(page.locator('info-sheet.open')).toBeVisible();
+  expect(await tapped(page)).toBe('lock-screen');
+
+  const focusInApp = () => page.evaluate(() => !!document.activeElement?.closest('ion-app'));
+  for (let i = 0; i < 6; i++) {
+    await page.keyboard.press('Tab');
+    expect(await focusInApp()).toBe(false);
+  }
+  await page.locator('info-sheet ion-button button').focus();
+  expect(await focusInApp()).toBe(false);
+
+  await page.keyboard.press('Escape');
+  await pressBack(page);
+  await page.waitForTimeout(400);
+  await expect(page.locator(`${LAYERS.Savings}, ${LAYERS.Search}, ${LAYERS.Sheet}`)).toHaveCount(3);
+});
+
+test('a list to choose from lies over the sheet it was opened from', async ({ page }) => {
+  await press(page, 'Sheet');
+  await page.locator('info-sheet.open ion-select').click();
+  await page.locator('ion-popover').getByText('Thieves').click();
+  await expect(page.locator('ion-popover')).toHaveCount(0);
+  await expect(page.locator('info-sheet ion-select')).toContainText('Thieves');
+});
+
+test('keys go to the page in front only', async ({ page }) => {
+  await press(page, 'Lock');
+  await page.locator('page-pin').waitFor();
+  await page.keyboard.type('12');
+  await expect(page.locator('page-pin p')).toHaveText('checkPin: 12');
+  await page.evaluate(() => document.querySelector('lock-screen')!.toggleAttribute('inert', true));
+  await page.keyboard.type('34');
+  await expect(page.locator('page-pin p')).toHaveText('checkPin: 12');
+});
+
+test('the back button closes what lies on top, or goes back a page', async ({ page }) => {
+  await publish(page, 'IncomingDataRedir', { name: 'AmountPage', params: { toAddress: '' } });
+  await publish(page, 'ScanFromWallet');
+  await press(page, 'Savings');
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.locator('page-send').getByText('Next').click();
+  await expect(page.locator('ion-modal page-amount')).toBeVisible();
+  await press(page, 'Sheet');
+  await expect(page.locator('info-sheet.open')).toBeVisible();
+
+  const open = ['info-sheet', 'ion-modal page-amount', 'ion-modal', 'page-scan', 'page-amount'];
+  while (open.length) {
+    await pressBack(page);
+    await expect(page.locator(open.shift()!)).toHaveCount(0);
+    for (const selector of open) await expect(page.locator(selector)).not.toHaveCount(0);
+  }
+
+  const leftApp = await page.evaluateHandle(() => {
+    const app = ng.getComponent<{ navigation: { appWindow: object } }>(
+      document.querySelector('app-root'),
+    );
+    const leftApp: string[] = [];
+    app.navigation.appWindow = { minimize: () => leftApp.push('left') };
+    return leftApp;
+  });
+  await pressBack(page);
+  await expect.poll(() => leftApp.jsonValue()).toEqual(['left']);
+});

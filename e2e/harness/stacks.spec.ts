@@ -1,0 +1,106 @@
+import { expect } from '@playwright/test';
+import { press, pressBack, publish, test } from './harness';
+
+const amountPage = { name: 'AmountPage', params: { toAddress: 'nvx1abc', amount: 7 } };
+
+test('a scanner on the root stack covers the tab bar, and gives it back', async ({ page }) => {
+  const tab = page.getByRole('tab', { name: 'Wallet' });
+  await publish(page, 'ScanFromWallet');
+  await expect(page.locator('page-scan')).toBeVisible();
+  await expect(tab).toBeHidden();
+
+  await page.locator('page-scan ion-back-button').click();
+  await expect(page.locator('page-scan')).toHaveCount(0);
+  await expect(tab).toBeVisible();
+});
+
+test('pages open each other in a circle by name, then start over on a new tab bar', async ({
+  page,
+}) => {
+  await publish(page, 'IncomingDataRedir', amountPage);
+  const loaded = page.waitForRequest('**/*.js');
+  await page.locator('page-amount:visible').getByText('Next').click();
+  await loaded;
+  await page.locator('page-confirm:visible').getByText('Change amount').click();
+  await expect(page.locator('page-amount:visible p')).toHaveText('500 to nvx1abc');
+  await page.locator('page-amount:visible').getByText('Next').click();
+
+  await page.locator('page-confirm:visible').getByText('Start over').click();
+  await expect(page.locator('page-amount, page-confirm, page-market')).toHaveCount(0);
+  await expect(page.getByRole('tab', { name: 'Wallet', selected: true })).toBeVisible();
+  await expect(page.locator('page-home')).toBeVisible();
+});
+
+test('a page opened from outside goes on the selected tab of the topmost tabs', async ({
+  page,
+}) => {
+  await publish(page, 'IncomingDataRedir', amountPage);
+  await expect(page.getByRole('tabpanel', { name: 'Wallet' }).locator('page-amount p')).toHaveText(
+    '7 to nvx1abc',
+  );
+  await press(page, 'Savings');
+  await page.getByRole('tab', { name: 'Receive' }).click();
+  await publish(page, 'IncomingDataRedir', amountPage);
+  await expect(
+    page.getByRole('tabpanel', { name: 'Receive' }).locator('page-amount'),
+  ).toBeVisible();
+  await expect(page.locator('page-amount')).toHaveCount(2);
+});
+
+test('the scanner shows through the wallet modal, which stays alive', async ({ page }) => {
+  await press(page, 'Savings');
+  await page.getByRole('tab', { name: 'Send' }).click();
+  const send = page.locator('page-send');
+  await send.getByText('Scan').click();
+  await expect(send).toBeHidden();
+  await page.locator('page-scan').getByText('Read code').click();
+  await expect(send).toBeVisible();
+  await expect(send.locator('p')).toHaveText('To nvx1abc');
+  await expect(page.locator('page-scan')).toHaveCount(0);
+
+  await send.getByText('Scan').click();
+  await expect(send).toBeHidden();
+  await pressBack(page);
+  await expect(send).toBeVisible();
+});
+
+test.describe('animated', () => {
+  // Otherwise a modal is gone too soon to be in the way of the next.
+  test.use({ animated: true });
+
+  test('modals follow each other, each destroyed before the next is made', async ({ page }) => {
+    const changes = await page.evaluateHandle(() => {
+      const app = ng.getComponent<{ walletTabs: object }>(document.querySelector('app-root'));
+      const changes: string[] = [];
+      // A wallet modal hands over its tabs when it is made, and takes them back when destroyed.
+      Object.assign(app.walletTabs, {
+        setTabNav: () => {
+          const modal = document.querySelector('page-wallet-tabs');
+          changes.push(ng.getComponent<{ walletId(): string }>(modal).walletId());
+        },
+        clear: () => changes.push('gone'),
+      });
+      document.addEventListener('ionModalWillPresent', () => changes.push('shown'));
+
+      document.querySelector<HTMLElement>('page-home ion-item')!.click();
+      return changes;
+    });
+    const expected = ['savings', 'shown'];
+    await expect.poll(() => changes.jsonValue()).toEqual(expected);
+
+    // One that is replaced before its turn came is never made.
+    await page.evaluate(() => {
+      const [savings, travel] = document.querySelectorAll<HTMLElement>('page-home ion-item');
+      for (const wallet of [savings, travel]) wallet.click();
+    });
+    expected.push('gone', 'travel', 'shown');
+    await expect.poll(() => changes.jsonValue()).toEqual(expected);
+
+    // The next one also waits for a modal that closes by itself.
+    await page.evaluate(() => {
+      document.querySelector<HTMLElement>('page-wallet-details ion-button')!.click();
+      document.querySelector<HTMLElement>('page-home ion-button')!.click();
+    });
+    await expect.poll(() => changes.jsonValue()).toEqual([...expected, 'gone', 'shown']);
+  });
+});

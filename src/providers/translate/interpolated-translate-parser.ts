@@ -1,0 +1,31 @@
+/** The values of a text's placeholders. Records may nest. */
+export type TextParams = Readonly<Record<string, unknown>>;
+
+/**
+ * Fills placeholders such as `{coin}` and `{cardConfig.website}`. One without a value stays as
+ * written, and so do the double-brace ones, which `ReplaceParametersProvider` fills later.
+ */
+export class InterpolatedTranslateParser {
+  readonly templateMatcher = /\{\s?([^{}\s]*)\s?\}/g;
+
+  interpolate(text: string, params?: TextParams): string {
+    if (!params) return text;
+    return text.replace(this.templateMatcher, (placeholder, name: string) => {
+      const value = valueOf(name, params);
+      // eslint-disable-next-line @typescript-eslint/no-base-to-string -- a record is a mistake that shows
+      return value === undefined || value === null ? placeholder : String(value);
+    });
+  }
+}
+
+export function translateParserFactory(): InterpolatedTranslateParser {
+  return new InterpolatedTranslateParser();
+}
+
+/** Looks at own fields only, or `{constructor}` would have a value. */
+function valueOf(name: string, params: TextParams): unknown {
+  return name.split('.').reduce<unknown>((record, field) => {
+    const known = typeof record === 'object' && record !== null && Object.hasOwn(record, field);
+    return known ? (record as TextParams)[field] : undefined;
+  }, params);
+}
