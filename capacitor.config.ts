@@ -3,6 +3,6 @@ import type { CapacitorConfig } from '@capacitor/cli';
 const config: CapacitorConfig = {
   appId: 'org.fernwick.wallet',
   appName: 'Fernwick',
-  webDir: 'dist/fernwick/browser',
+  webDir: 'dist/production/browser',
 };
 export default config;

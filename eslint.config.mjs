@@ -24,7 +24,7 @@ export default defineConfig([
   {
     files: ['**/*.mjs'],
     extends: [eslint.configs.recommended],
-    languageOptions: { globals: { console: false, fetch: false, process: false, URL: false } },
+    rules: { 'no-undef': 'off' }, // The compiler checks these files.
   },
   {
     files: ['**/*.ts'],

@@ -1,19 +1,20 @@
 import { parseArgs } from 'node:util';
-import { FREE_PORTS, PORTS, startServices } from './start-services';
+import { FREE_PORTS, PORTS } from './ports';
+import { startServices } from './start-services';
 
 /**
- * The process of all local services: `node scripts/run.mjs services/main.ts --data DIR [--free]`.
- * With `--free` each service takes a free port. A parent that opened a message channel is sent the
- * addresses, and the services end with it.
+ * The process of all local services:
+ * `node scripts/run.mjs services/main.ts --data DIR [--free-ports]`.
+ * A parent that opened a message channel is sent the addresses, and the services end with it.
  */
 const { values } = parseArgs({
-  options: { data: { type: 'string', default: '.fernwick' }, free: { type: 'boolean' } },
+  options: { data: { type: 'string', default: '.fernwick' }, 'free-ports': { type: 'boolean' } },
 });
 
 try {
   const services = await startServices({
     dataDir: values.data,
-    ports: values.free ? FREE_PORTS : PORTS,
+    ports: values['free-ports'] ? FREE_PORTS : PORTS,
   });
   let stopping = false;
   const stop = async () => {

@@ -1,7 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { FREE_PORTS, startServices } from './start-services';
+import { FREE_PORTS } from './ports';
+import { startServices } from './start-services';
 
 let dataDir: string;
 beforeEach(async () => {

@@ -4,22 +4,10 @@ import { join } from 'node:path';
 import { openChains } from './chains/chains';
 import { addFaucetRoute, addMineRoute } from './chains/routes';
 import { addFaultRoute, type Faults } from './faults';
+import { PORTS, PortName } from './ports';
 import { addRateRoutes } from './rates/routes';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
 import { openWalletService } from './wallet-service/wallet-service';
-
-/** Where the app and the scripts look for the services. */
-export const PORTS = {
-  /** Answers `/health`, and what scripts ask of the services. */
-  control: 3230,
-  wallet: 3232,
-  walletSecond: 2053,
-};
-
-export type PortName = keyof typeof PORTS;
-
-/** For tests: the system gives each service a port of its own. */
-export const FREE_PORTS: Record<PortName, number> = { control: 0, wallet: 0, walletSecond: 0 };
 
 export interface Services {
   /** The address behind each port: `http://127.0.0.1:3232`. */
@@ -65,7 +53,6 @@ export async function startServices(options: {
     stops.push(() => wallets.stop());
     for (const name of ['wallet', 'walletSecond'] as const) {
       const server = fastify({ forceCloseConnections: true });
-      faults?.attach(server);
       wallets.addRoutes(server);
       addRateRoutes(server);
       await listen(name, server);

@@ -35,6 +35,8 @@ export interface Credentials {
   rootPath: string;
   /** Absent in old records. */
   addressType?: 'P2PKH' | 'P2SH';
+  /** Absent in old records. */
+  singleAddress?: boolean;
   derivationStrategy?: string;
   compliantDerivation?: boolean;
   /** This member's, at `rootPath`. */
@@ -63,6 +65,7 @@ const fields: Record<keyof Credentials, 'string' | 'number' | 'boolean' | 'objec
   account: 'number',
   rootPath: 'string',
   addressType: 'string',
+  singleAddress: 'boolean',
   derivationStrategy: 'string',
   compliantDerivation: 'boolean',
   xPubKey: 'string',

@@ -4,10 +4,24 @@ import { decrypt, encrypt, sha256 } from './crypto-helper';
 
 export { Core } from './addresses/core';
 export { type AddressRecord, Tavrin, TavrinCash, TavrinNorvane } from './addresses/tavrin';
+export type { Callback } from './callbacks';
+export { Client, type ClientOptions } from './client';
 export type { Credentials, RingEntry } from './credentials';
 export { type ErrorCode, errors, type TwcError } from './errors';
 export { parseSecret } from './invitation';
 export { Key, type KeyRecord, type KeySecrets } from './key';
+export { type PaymentRequestDetails, PayProV2 } from './payment-protocol';
+export type { Txp, TxpAction, TxpRequest } from './proposals';
+export type {
+  Balance,
+  FeeLevel,
+  HistoryEntry,
+  Notification,
+  SendMaxInfo,
+  Status,
+  TxNote,
+  Utxo,
+} from './records';
 export {
   type OldCredentials,
   upgradeCredentialsV1,

@@ -1,11 +1,13 @@
 import { HDKey } from '@scure/bip32';
 import { generateMnemonic, mnemonicToSeedSync } from '@scure/bip39';
+import { addressTypeOf } from './addresses/derive';
 import { publicTextOf, readExtendedKey } from './addresses/public-keys';
-import { newCredentials } from './credentials';
+import { type Credentials, newCredentials } from './credentials';
 import { decrypt, decryptAll, encryptSecrets, sha256 } from './crypto-helper';
 import { errors } from './errors';
 import { deriveAccount } from './derivation';
 import { accountPath, type AccountOptions, type LegacyPaths } from './paths';
+import { signTxp, type Txp } from './proposals';
 import { isPhrase, wordListOf } from './wordlists';
 
 /** What is stored of a key. Each secret stands there plain or encrypted, never both. */
@@ -156,19 +158,33 @@ export class Key implements KeyRecord {
 
   /** The text of credentials for a wallet that is yet to be created, joined or opened. */
   createCredentials(password: string | null | undefined, options: NewCredentialsOptions): string {
-    const { coin, network, account = 0, n = 1 } = options;
-    const rootPath = accountPath(options, this);
-    const credentials = newCredentials(this.accountKey(rootPath, password), {
+    const accountKey = this.accountKey(accountPath(options, this), password);
+    return JSON.stringify(this.credentialsOf(accountKey, options));
+  }
+
+  /** Does without the secrets of the key, where that of the account is known. */
+  credentialsOf(
+    accountKey: HDKey,
+    { coin, network, account = 0, n = 1 }: AccountOptions,
+  ): Credentials {
+    return newCredentials(accountKey, {
       coin,
       network,
       account,
       n,
-      rootPath,
-      addressType: n > 1 ? 'P2SH' : 'P2PKH',
+      rootPath: accountPath({ coin, network, account, n }, this),
+      addressType: addressTypeOf(n),
       compliantDerivation: this.compliantDerivation !== false,
       keyId: this.id,
     });
-    return JSON.stringify(credentials);
+  }
+
+  /**
+   * Signs a proposal with the account at `rootPath`, for `pushSignatures`. Refuses one that would pay
+   * anything else than it shows.
+   */
+  sign(rootPath: string, txp: Txp, password?: string | null): string[] {
+    return signTxp(this.accountKey(rootPath, password), txp);
   }
 }
 

@@ -1,4 +1,4 @@
-import { PORTS } from '../start-services';
+import { PORTS } from '../ports';
 import { readPayment } from './payment';
 
 /** `npm run pay -- ADDRESS AMOUNT COIN`: the running services send test coins from their faucet. */

@@ -1,7 +1,7 @@
 import { concatBytes } from '@noble/hashes/utils.js';
 import { compareBytes, hash160 } from '@scure/btc-signer/utils.js';
 import { addr } from 'micro-eth-signer';
-import type { CoinCode, NetworkName } from '../wire';
+import type { AddressType, CoinCode, NetworkName } from '../wire';
 import { encodeAddress } from './codec';
 import { publicKeyAt } from './public-keys';
 
@@ -14,7 +14,7 @@ export interface AddressSource {
   /** All members, in any order. */
   publicKeyRing: readonly { xPubKey: string }[];
   /** Without it, only wallets with several members have scripts. */
-  addressType?: 'P2PKH' | 'P2SH';
+  addressType?: AddressType;
 }
 
 export interface DerivedAddress {
@@ -35,7 +35,7 @@ export function deriveAddress(source: AddressSource, path: string): DerivedAddre
     .sort(compareBytes);
   if (coin === 'eth') return { address: addr.fromPublicKey(publicKeys[0]), path, publicKeys };
 
-  const type = source.addressType ?? (publicKeys.length > 1 ? 'P2SH' : 'P2PKH');
+  const type = source.addressType ?? addressTypeOf(publicKeys.length);
   if (type === 'P2PKH') {
     const hash = hash160(publicKeys[0]);
     return { address: encodeAddress(coin, network, { type: 'pkh', hash }), path, publicKeys };
@@ -43,6 +43,11 @@ export function deriveAddress(source: AddressSource, path: string): DerivedAddre
   const script = multisigScript(source.m, publicKeys);
   const address = encodeAddress(coin, network, { type: 'sh', hash: hash160(script) });
   return { address, path, publicKeys, script };
+}
+
+/** Of new wallets, and of records that name none. */
+export function addressTypeOf(memberCount: number): AddressType {
+  return memberCount > 1 ? 'P2SH' : 'P2PKH';
 }
 
 /** OP_m, the keys, OP_n, OP_CHECKMULTISIG. */

@@ -1,7 +1,8 @@
 import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { bytesToHex, concatBytes, hexToBytes } from '@noble/hashes/utils.js';
 import { RawOldTx, RawOutput, RawTx, Script, VarBytes } from '@scure/btc-signer/script.js';
-import { compareBytes, sha256x2 } from '@scure/btc-signer/utils.js';
+import { compareBytes, equalBytes, sha256x2 } from '@scure/btc-signer/utils.js';
+import { errors } from '../errors';
 
 /** What it takes to spend an output. */
 export interface Lock {
@@ -123,6 +124,25 @@ export function joinTransaction(
 export function readTransaction(raw: string): { txid: string; outputs: Output[] } {
   const { version, inputs, outputs, lockTime } = RawTx.decode(hexToBytes(raw));
   return { txid: transactionId(RawOldTx.encode({ version, inputs, outputs, lockTime })), outputs };
+}
+
+/**
+ * Refuses outputs that aren't what the transactions which made them say. The signatures of btc and
+ * nvx don't cover the amounts: a service that names smaller ones would turn the rest into fee.
+ */
+export function checkSpentOutputs(
+  spent: readonly (Output & Pick<Input, 'txid' | 'vout'>)[],
+  previousTxs: readonly string[],
+): void {
+  const before = new Map(
+    previousTxs.map(readTransaction).map(({ txid, outputs }) => [txid, outputs]),
+  );
+  for (const { txid, vout, amount, script } of spent) {
+    const output = before.get(txid)?.[vout];
+    if (output?.amount !== amount || !equalBytes(output.script, script)) {
+      throw new errors.COULD_NOT_BUILD_TRANSACTION('An input differs from the payment it came by');
+    }
+  }
 }
 
 const NO_SCRIPT = new Uint8Array();

@@ -1,19 +1,18 @@
 import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { bytesToHex, hexToBytes } from '@noble/hashes/utils.js';
 import type { HDKey } from '@scure/bip32';
-import { equalBytes } from '@scure/btc-signer/utils.js';
 import { outputScript } from '../addresses/codec';
 import { type AddressSource, deriveAddress } from '../addresses/derive';
 import { publicKeyAt } from '../addresses/public-keys';
 import { errors } from '../errors';
 import type { WireProposal } from '../wire';
 import {
+  checkSpentOutputs,
   type InputSignatures,
   joinTransaction,
   type Lock,
   orderInputs,
   orderOutputs,
-  readTransaction,
   type SignedTransaction,
   signingDigests,
 } from './bitcoin';
@@ -75,25 +74,19 @@ function buildBitcoin(wallet: AddressSource, payment: ProposedPayment): Proposal
   };
 }
 
-/**
- * Refuses inputs that aren't the wallet's, or hold another amount than they should. The signatures of
- * btc and nvx don't cover the amounts: a service that names smaller ones would turn the rest into fee.
- */
+/** Refuses inputs that aren't the wallet's, or hold another amount than they should. */
 export function checkInputs(
   wallet: AddressSource,
   { coin, network, inputs, previousTxs }: ProposedPayment & Pick<WireProposal, 'previousTxs'>,
 ): void {
   if (coin === 'bch' || coin === 'eth') return;
-  const before = new Map(
-    previousTxs.map(readTransaction).map(({ txid, outputs }) => [txid, outputs]),
-  );
-  for (const { txid, vout, amount, path } of inputs) {
-    const spent = before.get(txid)?.[vout];
-    const script = outputScript(coin, network, deriveAddress(wallet, path).address);
-    if (spent?.amount !== BigInt(amount) || !equalBytes(spent.script, script)) {
-      throw new errors.COULD_NOT_BUILD_TRANSACTION('An input differs from the payment it came by');
-    }
-  }
+  const spent = inputs.map(({ txid, vout, amount, path }) => ({
+    txid,
+    vout,
+    amount: BigInt(amount),
+    script: outputScript(coin, network, deriveAddress(wallet, path).address),
+  }));
+  checkSpentOutputs(spent, previousTxs);
 }
 
 function lockOf(wallet: AddressSource, path: string): Lock {

@@ -14,12 +14,6 @@ export class DataFiles {
     return new DataFiles(Filesystem);
   }
 
-  /** The directory's address on the device. */
-  async resolve(): Promise<string> {
-    const { uri } = await this.plugin.getUri({ directory: DIRECTORY, path: '' });
-    return uri;
-  }
-
   /** Gives nothing if there is no such file. */
   async read(name: string): Promise<string | undefined> {
     return (await this.readFile(name)) ?? (await this.readFile(old(name)));

@@ -10,7 +10,6 @@ class Phone {
   stepsToLive = Infinity;
 
   readonly plugin = {
-    getUri: () => Promise.resolve({ uri: 'file:///data' }),
     readFile: ({ path }: { path: string }) => this.step(() => ({ data: this.find(path) })),
     writeFile: async ({ path, data }: { path: string; data: string }) => {
       await this.step(() => this.files.set(path, data.slice(0, data.length / 2)));

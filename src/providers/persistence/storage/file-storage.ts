@@ -20,11 +20,6 @@ export class FileStorage extends StorageBackend {
       this.logger.error('Could not init file system:', error);
       throw error;
     });
-    const directory = await this.files.resolve().catch((error) => {
-      this.logger.warn('Could not resolve filesystem:', error);
-      throw error;
-    });
-    this.logger.debug('Got main dir:', directory);
   }
 
   protected async read(key: string): Promise<string | undefined> {

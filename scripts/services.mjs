@@ -1,0 +1,29 @@
+import { startNode } from './processes.mjs';
+
+/**
+ * Starts the process of the local services. It ends with this one, however this one ends.
+ * @param {{ dataDir: string; freePorts?: boolean; signal?: AbortSignal }} options
+ * @returns {Promise<{ addresses: Record<string, string>; ended: Promise<void>; stop: () => Promise<void> }>}
+ *   `ended` is fulfilled when the process was told to stop, and rejected when it ended by itself.
+ */
+export async function startServices({ dataDir, freePorts, signal }) {
+  const args = ['scripts/run.mjs', 'services/main.ts', '--data', dataDir];
+  if (freePorts) args.push('--free-ports');
+  const child = startNode(args, { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
+  let stopping = false;
+  const ended = new Promise((resolve, reject) => {
+    child.on('error', reject);
+    child.on('exit', () =>
+      stopping ? resolve(undefined) : reject(new Error('The local services ended.')),
+    );
+  });
+  const stop = () => {
+    stopping = true;
+    if (child.connected) child.disconnect();
+    return ended;
+  };
+  signal?.addEventListener('abort', () => void stop());
+  const started = new Promise((resolve) => child.once('message', resolve));
+  const addresses = await Promise.race([started, ended]);
+  return { addresses, ended, stop };
+}

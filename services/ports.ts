@@ -1,0 +1,12 @@
+/** Where the app and the scripts look for the local services. */
+export const PORTS = {
+  /** Answers `/health`, and what scripts ask of the services. */
+  control: 3230,
+  wallet: 3232,
+  walletSecond: 2053,
+};
+
+export type PortName = keyof typeof PORTS;
+
+/** For tests: the system gives each service a port of its own. */
+export const FREE_PORTS: Record<PortName, number> = { control: 0, wallet: 0, walletSecond: 0 };

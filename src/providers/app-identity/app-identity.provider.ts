@@ -1,0 +1,43 @@
+import { Injectable, inject } from '@angular/core';
+import { Turns } from '../../models/turns';
+import {
+  SigwellIdentity,
+  generateSin,
+  getPublicKeyFromPrivateKey,
+  getSinFromPublicKey,
+} from '../../platform/sigwell/sigwell';
+import { Logger } from '../logger/logger';
+import type { Network } from '../persistence/keys';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+
+/** The identity by which the payment service knows this installation: one for each network. */
+@Injectable({ providedIn: 'root' })
+export class AppIdentityProvider {
+  private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly turns = new Turns();
+
+  constructor() {
+    this.logger.debug('AppIdentityProvider initialized');
+  }
+
+  /** Makes the identity when it is first asked for. */
+  getIdentity(network: Network, cb: (error?: Error, identity?: SigwellIdentity) => void): void {
+    // In turn, so that requests at the same time get the same new identity.
+    void this.turns
+      .take(() => this.findOrMake(network))
+      .then((identity) => cb(undefined, identity), cb);
+  }
+
+  private async findOrMake(network: Network): Promise<SigwellIdentity> {
+    const stored = await this.persistence.getAppIdentity<SigwellIdentity>(network);
+    const identity = stored?.priv ? stored : generateSin();
+    // Fails with a stored key that is not valid.
+    getSinFromPublicKey(getPublicKeyFromPrivateKey(identity.priv));
+    if (identity !== stored)
+      await this.persistence
+        .setAppIdentity(network, identity)
+        .catch((error) => this.logger.error('Could not store the app identity:', error));
+    return identity;
+  }
+}

@@ -1,0 +1,588 @@
+import { utf8ToBytes } from '@noble/hashes/utils.js';
+import { deriveAddress } from './addresses/derive';
+import { decryptPaperKey } from './bip38';
+import { answer, type Callback } from './callbacks';
+import { Connection, MerchantRefusal } from './connection';
+import { type Credentials, readCredentials } from './credentials';
+import { Emitter } from './emitter';
+import { errors } from './errors';
+import { findWallets, type ImportOptions } from './import';
+import type { Key } from './key';
+import { isDerivationSound, isDeviceSound } from './key-check';
+import { completeCredentials } from './members';
+import { Poller } from './poller';
+import {
+  approvedProposal,
+  checkAnswer,
+  sealMemo,
+  toTxp,
+  toWireRequest,
+  type Txp,
+  type TxpRequest,
+} from './proposals';
+import {
+  type Balance,
+  type FeeLevel,
+  type HistoryEntry,
+  type Notification,
+  type SendMaxInfo,
+  type Status,
+  toBalance,
+  toFeeLevel,
+  toHistoryEntry,
+  toNote,
+  toNotification,
+  toSendMaxInfo,
+  toStatus,
+  toUtxo,
+  type TxNote,
+  type Utxo,
+} from './records';
+import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
+import { signText } from './signing';
+import { proposalText } from './transactions/proposal';
+import { fetchPaperFunds, sweepPaperWallet } from './sweep';
+import { type Amount, toAmountText, toNumber } from './wire-amounts';
+import type {
+  CoinCode,
+  MemberOperations,
+  NetworkName,
+  WireAddress,
+  WirePreferences,
+  WireProposal,
+  WireProposalRequest,
+  WireWallet,
+} from './wire';
+
+interface CoinChoice {
+  coin?: CoinCode;
+  network?: NetworkName;
+}
+
+export interface ClientOptions {
+  /** Any text: a wrong address shows when the service is asked. */
+  baseUrl?: string;
+  /** Reports every answer, not only the refusals. */
+  verbose?: boolean;
+  /** Milliseconds until a request counts as unanswered. */
+  timeout?: number;
+  /** Name and version of the app. */
+  xq_partner?: string;
+  xq_partner_version?: string;
+}
+
+type ClientEvents = {
+  /** A line for the log. */
+  report: [line: string];
+  /** The last member has joined, and the credentials know it. */
+  walletCompleted: [];
+  notification: [notification: Notification];
+};
+
+/**
+ * One wallet at the wallet service. Answers come by callback, once and never before the call has
+ * returned. The app puts fields of its own on the client, so new fields here need names that it
+ * doesn't use.
+ */
+export class Client extends Emitter<ClientEvents> {
+  /** For clients without an address. The build sets it. */
+  static defaultBaseUrl = 'http://127.0.0.1:2053/tws/api';
+
+  readonly baseUrl: string;
+  /** Unset until `fromString`: fee levels need none. */
+  credentials!: Credentials;
+  /** The next ones are fetched from here on. */
+  lastNotificationId?: string;
+
+  private readonly connection: Connection;
+  private readonly notificationPoller = new Poller(() => this.fetchNotifications());
+  private includesOwnNotifications = false;
+  /** The wallet's own addresses by path, as they are asked for again and again. */
+  private readonly derivedAddresses = new Map<string, string>();
+  /** The last fee that was shown for approval, and the payment that it was for. */
+  private quote?: { payment: string; fee: bigint };
+
+  constructor(options: ClientOptions = {}) {
+    super();
+    this.baseUrl = options.baseUrl || Client.defaultBaseUrl;
+    this.connection = new Connection({
+      baseUrl: this.baseUrl,
+      timeout: options.timeout ?? 100_000,
+      partner: options.xq_partner,
+      partnerVersion: options.xq_partner_version,
+      report: (line, status) => {
+        if (status !== 200 || options.verbose) this.emit('report', line);
+      },
+    });
+  }
+
+  /** Finds every wallet of a recovery phrase or an extended private key. There may be none. */
+  static serverAssistedImport(
+    options: ImportOptions,
+    clientOptions: ClientOptions,
+    callback: (error: Error | null, key: Key, clients: Client[]) => void,
+  ): void {
+    answer<{ key: Key; clients: Client[] }>(
+      (error, found) => callback(error, found?.key, found?.clients),
+      async () => {
+        const { key, credentials } = await findWallets(
+          new Client(clientOptions).connection,
+          options,
+        );
+        const clients = credentials.map((found) => {
+          const client = new Client(clientOptions);
+          client.fromString(JSON.stringify(found));
+          return client;
+        });
+        await Promise.all(clients.map((client) => client.open()));
+        return { key, clients };
+      },
+    );
+  }
+
+  /** Loads the credentials of a wallet. Throws when they can't be read. */
+  fromString(text: string): void {
+    this.credentials = readCredentials(text);
+    this.derivedAddresses.clear();
+  }
+
+  override toString(): string {
+    return JSON.stringify(this.credentials);
+  }
+
+  isComplete(): boolean {
+    const { walletId, publicKeyRing, n } = this.credentials;
+    return !!walletId && publicKeyRing.length === n;
+  }
+
+  getRootPath(): string {
+    return this.credentials.rootPath;
+  }
+
+  override removeAllListeners(): this {
+    this.notificationPoller.stop();
+    return super.removeAllListeners();
+  }
+
+  validateKeyDerivation(
+    { skipDeviceValidation = false }: { skipDeviceValidation?: boolean },
+    callback: Callback<boolean>,
+  ): void {
+    answer(callback, () => {
+      const { credentials } = this;
+      return (skipDeviceValidation || isDeviceSound()) && isDerivationSound(credentials);
+    });
+  }
+
+  createWallet(
+    name: string,
+    velkerName: string,
+    m: number,
+    n: number,
+    options: { singleAddress?: boolean; walletPrivKey?: string } & CoinChoice,
+    callback: Callback,
+  ): void {
+    answer(callback, async () => {
+      this.requireCoin(options);
+      const { singleAddress, walletPrivKey } = options;
+      const wallet = { name, velkerName, m, n, singleAddress, walletPrivKey };
+      this.credentials = await createWallet(this.connection, this.credentials, wallet);
+    });
+  }
+
+  joinWallet(secret: string, velkerName: string, options: CoinChoice, callback: Callback): void {
+    answer(callback, async () => {
+      this.requireCoin(options);
+      this.complete(await joinWallet(this.connection, this.credentials, secret, velkerName));
+    });
+  }
+
+  /** Joins another member, whose public keys are known from another wallet. */
+  _doJoinWallet(
+    walletId: string,
+    walletPrivKey: string | { toString(): string },
+    xPubKey: string,
+    requestPubKey: string,
+    velkerName: string,
+    _options: object,
+    callback: Callback,
+  ): void {
+    answer(callback, async () => {
+      const member = { xPubKey, requestPubKey, velkerName };
+      const wallet = await joinVelker(this.connection, walletId, String(walletPrivKey), member);
+      if (walletId === this.credentials.walletId) this.update(wallet);
+    });
+  }
+
+  /** Fetches the wallet, and completes fresh credentials from it. */
+  openWallet(callback: Callback): void {
+    answer(callback, () => this.open());
+  }
+
+  recreateWallet(callback: Callback): void {
+    answer(callback, async () => {
+      try {
+        await this.open();
+      } catch (error) {
+        if (!(error instanceof errors.WALLET_NOT_FOUND)) throw error;
+        this.complete(await recreateWallet(this.connection, this.credentials));
+      }
+    });
+  }
+
+  private async open(): Promise<void> {
+    try {
+      this.update(await this.ask('getWallet', {}));
+    } catch (error) {
+      throw error instanceof errors.NOT_AUTHORIZED ? new errors.WALLET_NOT_FOUND() : error;
+    }
+  }
+
+  private update(wallet: WireWallet): void {
+    this.complete(completeCredentials(this.credentials, wallet));
+  }
+
+  private complete(credentials: Credentials): void {
+    const wasComplete = this.isComplete();
+    this.credentials = credentials;
+    if (!wasComplete && this.isComplete() && credentials.n > 1) this.emit('walletCompleted');
+  }
+
+  /** The keys were derived for one coin and network, so no other can be meant. */
+  private requireCoin({ coin, network }: CoinChoice): void {
+    const { credentials } = this;
+    const isSame =
+      (coin ?? credentials.coin) === credentials.coin &&
+      (network ?? credentials.network) === credentials.network;
+    if (!isSame) throw new errors.ERROR('The credentials are for another coin or network');
+  }
+
+  getStatus(_options: object, callback: Callback<Status>): void {
+    answer(callback, async () => {
+      const status = await this.ask('getStatus', {});
+      this.update(status.wallet);
+      status.balance.byAddress.forEach((entry) => this.verify(entry));
+      return toStatus(this.credentials, status);
+    });
+  }
+
+  getBalance(_options: object, callback: Callback<Balance>): void {
+    answer(callback, async () => {
+      const balance = await this.ask('getBalance', {});
+      balance.byAddress.forEach((entry) => this.verify(entry));
+      return toBalance(balance);
+    });
+  }
+
+  getUtxos(_options: object, callback: Callback<Utxo[]>): void {
+    answer(callback, async () => {
+      const utxos = await this.ask('getUtxos', {});
+      utxos.forEach((utxo) => this.verify(utxo));
+      return utxos.map(toUtxo);
+    });
+  }
+
+  /** A new address to receive with. A single-address wallet gives its one address. */
+  createAddress(_options: object, callback: Callback<WireAddress>): void {
+    answer(callback, async () => {
+      const address = await this.ask('createAddress', {});
+      this.verify(address);
+      return address;
+    });
+  }
+
+  getMainAddresses(
+    options: { reverse?: boolean; limit?: number; doNotVerify?: boolean },
+    callback: Callback<WireAddress[]>,
+  ): void {
+    answer(callback, async () => {
+      const { reverse, limit, doNotVerify } = options;
+      const addresses = await this.ask('getMainAddresses', { reverse, limit });
+      if (!doNotVerify) addresses.forEach((address) => this.verify(address));
+      return addresses;
+    });
+  }
+
+  /** Refuses an address that isn't the wallet's. */
+  private verify({ address, path }: Pick<WireAddress, 'address' | 'path'>): void {
+    const derived =
+      this.derivedAddresses.get(path) ??
+      deriveAddress({ ...this.credentials, m: this.credentials.m! }, path).address;
+    if (derived !== address) throw new errors.SERVER_COMPROMISED();
+    this.derivedAddresses.set(path, derived);
+  }
+
+  /** Answers once the service has taken the request; `scanStatus` tells how it goes on. */
+  startScan(_options: object, callback: Callback): void {
+    answer(callback, async () => {
+      await this.ask('startScan', {});
+    });
+  }
+
+  /** Newest first. */
+  getTxHistory(
+    { skip = 0, limit = 100 }: { skip?: number; limit?: number },
+    callback: Callback<HistoryEntry[]>,
+  ): void {
+    answer(callback, async () => {
+      const entries = await this.ask('getTxHistory', { skip, limit });
+      return entries.map((entry) => toHistoryEntry(this.credentials, entry));
+    });
+  }
+
+  /** The notes edited since `minTs`, in seconds. */
+  getTxNotes({ minTs = 0 }: { minTs?: number }, callback: Callback<TxNote[]>): void {
+    answer(callback, async () => {
+      const notes = await this.ask('getTxNotes', { minTs });
+      return notes.map((note) => toNote(this.credentials, note));
+    });
+  }
+
+  getTxNote({ txid }: { txid: string }, callback: Callback<TxNote | undefined>): void {
+    answer(callback, async () => {
+      const note = await this.ask('getTxNote', { txid });
+      return note ? toNote(this.credentials, note) : undefined;
+    });
+  }
+
+  editTxNote({ txid, body }: { txid: string; body: string }, callback: Callback<TxNote>): void {
+    answer(callback, async () => {
+      const sealed = sealMemo(this.credentials, body);
+      return toNote(this.credentials, await this.ask('editTxNote', { txid, body: sealed }));
+    });
+  }
+
+  createTxProposal(request: TxpRequest, callback: Callback<Txp>): void {
+    answer(callback, async () => {
+      const asked = toWireRequest(this.credentials, request);
+      const proposal = await this.ask('createTxProposal', asked);
+      checkAnswer(this.credentials, asked, proposal);
+      this.checkQuote(asked, proposal);
+      return toTxp(this.credentials, proposal);
+    });
+  }
+
+  /**
+   * People approve the fee of a dry run; the proposal is made afterwards. The network's fees may have
+   * moved a little in between.
+   */
+  private checkQuote(
+    { outputs, feeLevel, dryRun }: WireProposalRequest,
+    proposal: WireProposal,
+  ): void {
+    const payment = JSON.stringify([outputs.map((x) => [x.toAddress, x.amount]), feeLevel]);
+    const fee = BigInt(proposal.fee);
+    if (dryRun) this.quote = { payment, fee };
+    else if (this.quote?.payment === payment && fee > 2n * this.quote.fee) {
+      throw new errors.SERVER_COMPROMISED('The fee is far above the one that was shown');
+    }
+  }
+
+  publishTxProposal({ txp }: { txp: Txp }, callback: Callback<Txp>): void {
+    answer(callback, async () => {
+      const { requestPrivKey } = this.credentials;
+      if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
+      const text = proposalText(approvedProposal(txp).proposal);
+      const signature = signText(requestPrivKey, text);
+      const published = await this.ask('publishTxProposal', { id: txp.id, signature });
+      // The answer is what will be signed next.
+      if (proposalText(published) !== text) throw new errors.SERVER_COMPROMISED();
+      return toTxp(this.credentials, published);
+    });
+  }
+
+  /** `signatures` as `sign` of the key gives them. */
+  pushSignatures({ id }: Txp, signatures: string[], callback: Callback<Txp>): void {
+    answer(callback, async () =>
+      toTxp(this.credentials, await this.ask('pushSignatures', { id, signatures })),
+    );
+  }
+
+  rejectTxProposal({ id }: Txp, _reason: string | null, callback: Callback<Txp>): void {
+    answer(callback, async () =>
+      toTxp(this.credentials, await this.ask('rejectTxProposal', { id })),
+    );
+  }
+
+  removeTxProposal({ id }: Txp, callback: Callback): void {
+    answer(callback, async () => {
+      await this.ask('removeTxProposal', { id });
+    });
+  }
+
+  /** A merchant's refusal comes as the bytes of its text, a merchant's answer as the memo. */
+  broadcastTxProposal(
+    { id }: Txp,
+    callback: (error: Error | Uint8Array | null, txp: Txp, memo?: string) => void,
+  ): void {
+    answer<{ txp: Txp; memo?: string }>(
+      (error, result) => {
+        if (error instanceof MerchantRefusal) callback(utf8ToBytes(error.message), undefined!);
+        else callback(error, result?.txp, result?.memo);
+      },
+      async () => {
+        const { txp, memo } = await this.ask('broadcastTxProposal', { id });
+        return { txp: toTxp(this.credentials, txp), memo };
+      },
+    );
+  }
+
+  getTx(id: string, callback: Callback<Txp>): void {
+    answer(callback, async () => {
+      const proposal = await this.ask('getTx', { id });
+      if (proposal.id !== id) throw new errors.SERVER_COMPROMISED();
+      return toTxp(this.credentials, proposal);
+    });
+  }
+
+  getSendMaxInfo(
+    options: { feePerKb?: Amount; excludeUnconfirmedUtxos?: boolean; returnInputs?: boolean },
+    callback: Callback<SendMaxInfo>,
+  ): void {
+    answer(callback, async () => {
+      const { feePerKb, excludeUnconfirmedUtxos } = options;
+      const info = await this.ask('getSendMaxInfo', {
+        feePerKb: feePerKb === undefined ? undefined : toAmountText(feePerKb),
+        excludeUnconfirmedUtxos,
+      });
+      return toSendMaxInfo(info);
+    });
+  }
+
+  /** Gas that an eth payment uses up. */
+  getEstimateGas(
+    { to, value, data }: { to: string; value?: Amount; data?: string },
+    callback: Callback<number>,
+  ): void {
+    answer(callback, async () => {
+      const amount = value === undefined ? undefined : toAmountText(value);
+      const { gas } = await this.ask('getEstimateGas', { to, value: amount, data });
+      return gas;
+    });
+  }
+
+  /** Needs no credentials. */
+  getFeeLevels(coin: CoinCode, network: NetworkName, callback: Callback<FeeLevel[]>): void {
+    answer(callback, async () => {
+      const levels = await this.connection.ask('getFeeLevels', { coin, network });
+      return levels.map(toFeeLevel);
+    });
+  }
+
+  // Paper wallets
+
+  decryptBIP38PrivateKey(
+    encrypted: string,
+    passphrase: string,
+    _options: object | null,
+    callback: Callback<string>,
+  ): void {
+    answer(callback, () => decryptPaperKey(encrypted, passphrase));
+  }
+
+  getBalanceFromPrivateKey(key: string, coin: CoinCode, callback: Callback<number>): void {
+    answer(callback, async () => {
+      const { utxos } = await fetchPaperFunds(this.connection, key, coin);
+      return utxos.reduce((total, { amount }) => total + toNumber(amount), 0);
+    });
+  }
+
+  /** A signed transaction of all that the key holds, less the fee. */
+  buildTxFromPrivateKey(
+    key: string,
+    address: string,
+    { coin, fee = 0 }: { coin: CoinCode; fee?: Amount },
+    callback: Callback<{ serialize(): string }>,
+  ): void {
+    answer(callback, async () => {
+      const charged = BigInt(toAmountText(fee));
+      const { raw } = await sweepPaperWallet(this.connection, key, coin, address, charged);
+      return { serialize: () => raw };
+    });
+  }
+
+  broadcastRawTx(
+    { rawTx, network, coin }: { rawTx: string; network: NetworkName; coin: CoinCode },
+    callback: Callback<string>,
+  ): void {
+    answer(callback, async () => {
+      const { txid } = await this.connection.ask('broadcastRawTx', { coin, network, rawTx });
+      return txid;
+    });
+  }
+
+  // Preferences and notifications
+
+  /** Changes the preferences that are given; the others stay. */
+  savePreferences({ email, language, unit }: WirePreferences, callback: Callback): void {
+    answer(callback, async () => {
+      await this.ask('savePreferences', { email, language, unit });
+    });
+  }
+
+  pushNotificationsSubscribe(
+    subscription: MemberOperations['pushNotificationsSubscribe']['request'],
+    callback: Callback,
+  ): void {
+    answer(callback, async () => {
+      const { token, platform, packageName } = subscription;
+      await this.ask('pushNotificationsSubscribe', { token, platform, packageName });
+    });
+  }
+
+  pushNotificationsUnsubscribe(token: string, callback: Callback): void {
+    answer(callback, async () => {
+      await this.ask('pushNotificationsUnsubscribe', { token });
+    });
+  }
+
+  /** One notification follows when the transaction is confirmed. */
+  txConfirmationSubscribe({ txid }: { txid: string }, callback: Callback): void {
+    answer(callback, async () => {
+      await this.ask('txConfirmationSubscribe', { txid });
+    });
+  }
+
+  txConfirmationUnsubscribe(txid: string, callback: Callback): void {
+    answer(callback, async () => {
+      await this.ask('txConfirmationUnsubscribe', { txid });
+    });
+  }
+
+  /** Notifications follow after `lastNotificationId`; without one, those from now on. */
+  initialize(
+    options: { notificationIncludeOwn?: boolean; lastNotificationId?: string },
+    callback: Callback,
+  ): void {
+    answer(callback, () => {
+      this.includesOwnNotifications = !!options.notificationIncludeOwn;
+      this.lastNotificationId = options.lastNotificationId;
+      this.notificationPoller.start();
+    });
+  }
+
+  setNotificationsInterval(seconds: number): void {
+    this.notificationPoller.setInterval(seconds);
+  }
+
+  private async fetchNotifications(): Promise<void> {
+    const after = this.lastNotificationId;
+    const { notifications, last } = await this.ask('getNotifications', { after });
+    for (const notification of notifications) {
+      // Set first: a handler that fails must not get the same one for ever.
+      this.lastNotificationId = notification.id;
+      const isOwn = notification.creatorId === this.credentials.velkerId;
+      if (!isOwn || this.includesOwnNotifications) {
+        this.emit('notification', toNotification(notification));
+      }
+    }
+    this.lastNotificationId = last;
+  }
+
+  private ask<Name extends keyof MemberOperations>(
+    operation: Name,
+    request: MemberOperations[Name]['request'],
+  ): Promise<MemberOperations[Name]['answer']> {
+    return this.connection.askAs(this.credentials, operation, request);
+  }
+}

@@ -1,0 +1,140 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import { errorFrom, errors, TwcError } from './errors';
+import { signText } from './signing';
+import type { MemberOperations, OpenOperations, Operations, WireError } from './wire';
+
+/** Who signs a request; credentials fit. */
+export interface Requester {
+  velkerId: string;
+  requestPrivKey?: string;
+}
+
+export interface ConnectionOptions {
+  baseUrl: string;
+  /** Milliseconds until a request counts as unanswered. */
+  timeout: number;
+  /** Name and version of the app. */
+  partner?: string;
+  partnerVersion?: string;
+  /** Gets a line for each answer. */
+  report: (line: string, status: number) => void;
+}
+
+/** What a member signs for each request, so that no one can alter it or send it again. */
+export function requestText(
+  operation: keyof MemberOperations,
+  velkerId: string,
+  time: string,
+  requestId: string,
+  bodyHash: string,
+): string {
+  return ['v1', operation, velkerId, time, requestId, bodyHash].join('\n');
+}
+
+/** A merchant didn't take a payment, and says why. */
+export class MerchantRefusal extends TwcError {
+  constructor(message?: string) {
+    super('ERROR', message);
+  }
+}
+
+/** Asks the wallet service, as PROTOCOL.md tells. */
+export class Connection {
+  /** Milliseconds by which the service's clock is ahead of the device's. */
+  private clockLead = 0;
+
+  constructor(private readonly options: ConnectionOptions) {}
+
+  ask<Name extends keyof OpenOperations>(
+    operation: Name,
+    request: OpenOperations[Name]['request'],
+  ): Promise<OpenOperations[Name]['answer']> {
+    return this.post(operation, JSON.stringify(request), () => ({}));
+  }
+
+  async askAs<Name extends keyof MemberOperations>(
+    requester: Requester,
+    operation: Name,
+    request: MemberOperations[Name]['request'],
+  ): Promise<MemberOperations[Name]['answer']> {
+    const body = JSON.stringify(request);
+    return this.post(operation, body, () => this.sign(requester, operation, body));
+  }
+
+  private sign(
+    { velkerId, requestPrivKey }: Requester,
+    operation: keyof MemberOperations,
+    body: string,
+  ): Record<string, string> {
+    if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
+    const time = String(Date.now() + this.clockLead);
+    const requestId = bytesToHex(randomBytes(16));
+    const bodyHash = bytesToHex(sha256(utf8ToBytes(body)));
+    const text = requestText(operation, velkerId, time, requestId, bodyHash);
+    return {
+      'x-velker-id': velkerId,
+      'x-request-time': time,
+      'x-request-id': requestId,
+      'x-signature': signText(requestPrivKey, text),
+    };
+  }
+
+  private async post<Name extends keyof Operations>(
+    operation: Name,
+    body: string,
+    sign: () => Record<string, string>,
+    isRepeated = false,
+  ): Promise<Operations[Name]['answer']> {
+    const { status, answer } = await this.send(operation, body, sign());
+    this.options.report(`${operation}: ${status}`, status);
+    if (status === 200 && answer !== undefined) return answer;
+
+    const { code, message, time } = Object(answer) as Partial<WireError>;
+    if (code === 'CLOCK' && time !== undefined && !isRepeated) {
+      this.clockLead = time - Date.now();
+      return this.post(operation, body, sign, true);
+    }
+    throw toError(status, code, message);
+  }
+
+  private async send(operation: string, body: string, signature: Record<string, string>) {
+    const { baseUrl, timeout, partner, partnerVersion } = this.options;
+    const headers = {
+      'content-type': 'application/json',
+      ...(partner && { 'x-partner': partner }),
+      ...(partnerVersion && { 'x-partner-version': partnerVersion }),
+      ...signature,
+    };
+    try {
+      const signal = AbortSignal.timeout(timeout);
+      const response = await fetch(`${baseUrl}/v1/${operation}`, {
+        method: 'POST',
+        headers,
+        body,
+        signal,
+      });
+      return { status: response.status, answer: parse(await response.text()) };
+    } catch (cause) {
+      throw new errors.CONNECTION_ERROR(undefined, { cause });
+    }
+  }
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function toError(status: number, code?: string, message?: string): Error {
+  // Screens know the refusal of a whole country by this text.
+  if (status === 403) return new errors.ERROR('403');
+  // Whoever sees the number of a failing service may ask again.
+  if (status >= 500) return new errors.ERROR(`The wallet service answered ${status}`);
+  if (code === 'MERCHANT_REFUSED') return new MerchantRefusal(message);
+  // A web server that isn't a wallet service says nothing that we know.
+  return code ? errorFrom(code, message) : new errors.NOT_FOUND();
+}

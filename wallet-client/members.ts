@@ -1,0 +1,134 @@
+import { addressTypeOf } from './addresses/derive';
+import { type Credentials, type RingEntry, walletKeys } from './credentials';
+import { errors } from './errors';
+import { openPersonal, openText, sealPersonal, sealText, sharedKeyOf } from './sealing';
+import { publicKeyOf } from './signing';
+import { isVelkerSigned, signVelker, velkerIdOf, type WalletTerms } from './velkers';
+import type { SealedText, WireVelker, WireWallet } from './wire';
+
+/** A member with the proof that it was invited: the signature by the wallet's private key. */
+export function invitedVelker(
+  walletPrivKey: string,
+  terms: WalletTerms,
+  { xPubKey, requestPubKey, velkerName }: RingEntry,
+): WireVelker {
+  const name = sealText(sharedKeyOf(walletPrivKey), velkerName);
+  const keys = { name, xPubKey, requestPubKey };
+  return {
+    id: velkerIdOf(terms.coin, terms.network, xPubKey),
+    ...keys,
+    signature: signVelker(walletPrivKey, terms, keys),
+  };
+}
+
+/** This device's own member, which leaves the wallet's key for the day its phrase is restored. */
+export function ownVelker(credentials: Credentials): WireVelker {
+  const { xPubKey, requestPrivKey, velkerName = '' } = credentials;
+  if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
+  const walletPrivKey = walletKeyOf(credentials);
+  const member = { xPubKey, requestPubKey: publicKeyOf(requestPrivKey), velkerName };
+  return {
+    ...invitedVelker(walletPrivKey, termsOf(credentials), member),
+    personal: sealPersonal(requestPrivKey, { walletPrivKey }),
+  };
+}
+
+/** What the members of a wallet agreed on. */
+export function termsOf({ walletId, coin, network, m, n, addressType }: Credentials): WalletTerms {
+  if (!walletId || !m) throw new errors.WALLET_NOT_COMPLETE();
+  return { id: walletId, coin, network, m, n, addressType: addressType ?? addressTypeOf(n) };
+}
+
+/** The key that signs members. One who was copied into the wallet by others doesn't have it. */
+export function walletKeyOf({ walletPrivKey }: Credentials): string {
+  if (!walletPrivKey) throw new errors.MISSING_PRIVATE_KEY('The key of the wallet is not known');
+  return walletPrivKey;
+}
+
+/**
+ * The credentials with all that the service tells of the wallet. Refuses a wallet that differs from
+ * what was known of it, and members that no one invited.
+ */
+export function completeCredentials(known: Credentials, wallet: WireWallet): Credentials {
+  const own = wallet.velkers.find(({ id }) => id === known.velkerId);
+  if (!own || !isSameWallet(known, wallet) || !areMembersGenuine(known, wallet)) {
+    throw new errors.SERVER_COMPROMISED();
+  }
+  const { walletPrivKey, sharedEncryptingKey, ...rest } = known;
+  const keys = known.walletId
+    ? { walletPrivKey, sharedEncryptingKey }
+    : findWalletKeys(known, wallet, own);
+  const nameOf = (sealed: SealedText) => readText(keys.sharedEncryptingKey, sealed) ?? '';
+  return {
+    ...rest,
+    walletId: wallet.id,
+    walletName: known.walletName ?? nameOf(wallet.name),
+    m: wallet.m,
+    n: wallet.n,
+    velkerName: known.velkerName ?? nameOf(own.name),
+    addressType: wallet.addressType,
+    singleAddress: wallet.singleAddress,
+    publicKeyRing: wallet.velkers.map(({ xPubKey, requestPubKey, name }) => ({
+      xPubKey,
+      requestPubKey,
+      velkerName: nameOf(name),
+    })),
+    ...keys,
+  };
+}
+
+function isSameWallet(known: Credentials, wallet: WireWallet): boolean {
+  const { coin, network, walletId, walletPrivKey, m, n } = known;
+  if (wallet.coin !== coin || wallet.network !== network) return false;
+  // Only now it becomes known which wallet it is, but never one shared with strangers.
+  if (!walletId) return wallet.n > 1 === n > 1;
+  const hasKey = !walletPrivKey || publicKeyOf(walletPrivKey) === wallet.pubKey;
+  return hasKey && wallet.id === walletId && wallet.n === n && wallet.m === m;
+}
+
+function areMembersGenuine(known: Credentials, wallet: WireWallet): boolean {
+  const { coin, network, pubKey, velkers, n } = wallet;
+  const hasKnownOnes = known.publicKeyRing.every(({ xPubKey, requestPubKey }) =>
+    velkers.some((velker) => velker.xPubKey === xPubKey && velker.requestPubKey === requestPubKey),
+  );
+  return (
+    hasKnownOnes &&
+    velkers.length <= n &&
+    new Set(velkers.map(({ id }) => id)).size === velkers.length &&
+    velkers.every(
+      (velker) =>
+        velker.id === velkerIdOf(coin, network, velker.xPubKey) &&
+        isVelkerSigned(pubKey, wallet, velker),
+    )
+  );
+}
+
+/** A member that others copied into the wallet has no record of its own, and reads no names. */
+function findWalletKeys(
+  { requestPrivKey, walletPrivKey }: Credentials,
+  { pubKey }: WireWallet,
+  { personal }: WireVelker,
+): Partial<ReturnType<typeof walletKeys>> {
+  const left = personal && requestPrivKey && openPersonal(requestPrivKey, personal).walletPrivKey;
+  const found = [left, walletPrivKey].find((key) => key && publicKeyOf(key) === pubKey);
+  if (left && found !== left) throw new errors.SERVER_COMPROMISED();
+  return found ? walletKeys(found) : {};
+}
+
+export function memberOf(credentials: Credentials, velkerId: string): RingEntry | undefined {
+  const { coin, network, publicKeyRing } = credentials;
+  return publicKeyRing.find(({ xPubKey }) => velkerIdOf(coin, network, xPubKey) === velkerId);
+}
+
+/** Undefined for a text that can't be opened: another member may have sealed anything. */
+export function readText(
+  key: string | undefined,
+  sealed: SealedText | undefined,
+): string | undefined {
+  if (!key || !sealed) return undefined;
+  try {
+    return openText(key, sealed);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,99 @@
+import { isAddress } from './addresses/codec';
+import { coinCodes, networkNames } from './coins';
+import { errors } from './errors';
+import type { NetworkName } from './wire';
+
+/** What a merchant asks to be paid. */
+export interface PaymentRequestDetails {
+  /** Base units. */
+  amount: number;
+  toAddress: string;
+  network: NetworkName;
+  memo?: string;
+  /** A date and time as text. */
+  expires?: string;
+  /** Per byte; the gas price for eth. */
+  requiredFeeRate?: number;
+  /** Call data of an eth payment. */
+  data?: string;
+  payProUrl: string;
+  /** No one between the merchant's host and this device could alter the request. */
+  verified: boolean;
+}
+
+const TIMEOUT = 100_000;
+
+/** Asks merchants, as PROTOCOL.md tells. */
+export const PayProV2 = {
+  /** `chain` and `currency` are the coin in capitals. Undefined when the merchant doesn't take it. */
+  async selectPaymentOption({
+    paymentUrl,
+    chain,
+    currency,
+  }: {
+    paymentUrl: string;
+    chain: string;
+    currency: string;
+  }): Promise<PaymentRequestDetails | undefined> {
+    const details = await fetchDetails(paymentUrl, { chain, currency });
+    return details === null ? undefined : readDetails(details, paymentUrl, chain);
+  },
+};
+
+async function fetchDetails(
+  paymentUrl: string,
+  choice: { chain: string; currency: string },
+): Promise<Record<string, unknown> | null> {
+  let response: Response;
+  let answer: unknown;
+  try {
+    response = await fetch(paymentUrl, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json', accept: 'application/json' },
+      body: JSON.stringify(choice),
+      // People are shown the host of the address, so no other may answer.
+      redirect: 'error',
+      signal: AbortSignal.timeout(TIMEOUT),
+    });
+    answer = await response.json();
+  } catch (cause) {
+    throw new errors.ERROR('The merchant gave no answer', { cause });
+  }
+  if (response.ok) return answer as Record<string, unknown> | null;
+  const { message } = Object(answer) as { message?: unknown };
+  throw new errors.ERROR(
+    typeof message === 'string' ? message : 'The merchant refused the request',
+  );
+}
+
+/** Nothing but what a payment needs, in the types that it has. */
+function readDetails(
+  details: Record<string, unknown>,
+  payProUrl: string,
+  chain: string,
+): PaymentRequestDetails {
+  const coin = coinCodes.find((code) => code === chain.toLowerCase());
+  const network = networkNames.find((name) => name === details['network']);
+  const amount = Number(details['amount']);
+  const toAddress = String(details['toAddress']);
+  const isSound = coin && network && isAddress(coin, network, toAddress) && amount > 0;
+  if (!isSound || !Number.isInteger(amount)) {
+    throw new errors.ERROR('The payment request is malformed');
+  }
+  const { memo, expires, requiredFeeRate, data } = details;
+  return {
+    amount,
+    toAddress,
+    network,
+    memo: typeof memo === 'string' ? memo : undefined,
+    expires: typeof expires === 'string' ? expires : undefined,
+    requiredFeeRate: typeof requiredFeeRate === 'number' ? requiredFeeRate : undefined,
+    data: typeof data === 'string' ? data : undefined,
+    payProUrl,
+    verified: isPrivate(new URL(payProUrl)),
+  };
+}
+
+function isPrivate({ protocol, hostname }: URL): boolean {
+  return protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1';
+}

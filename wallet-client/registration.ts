@@ -1,0 +1,123 @@
+import type { Connection } from './connection';
+import { type Credentials, type RingEntry, walletKeys } from './credentials';
+import { errors } from './errors';
+import { newWalletId, readInvitation } from './invitation';
+import { completeCredentials, invitedVelker, ownVelker, termsOf, walletKeyOf } from './members';
+import { sealText, sharedKeyOf } from './sealing';
+import { newPrivateKey, publicKeyOf } from './signing';
+import type { WireWallet } from './wire';
+
+/** Each of these gives the credentials of the wallet as it then stands at the service. */
+
+export interface NewWallet {
+  name: string;
+  velkerName: string;
+  m: number;
+  n: number;
+  singleAddress?: boolean;
+  /** Of the wallet that this one duplicates, so that memos can be copied. */
+  walletPrivKey?: string;
+}
+
+export async function createWallet(
+  connection: Connection,
+  credentials: Credentials,
+  { name, velkerName, m, n, singleAddress = false, walletPrivKey }: NewWallet,
+): Promise<Credentials> {
+  const key = walletPrivKey ?? credentials.walletPrivKey ?? newPrivateKey();
+  const planned = {
+    ...credentials,
+    ...walletKeys(key),
+    walletId: newWalletId(),
+    walletName: name,
+    velkerName,
+    m,
+    n,
+    singleAddress,
+  };
+  return completeCredentials(planned, await register(connection, planned));
+}
+
+function register(connection: Connection, credentials: Credentials): Promise<WireWallet> {
+  const { walletName = '', singleAddress = false } = credentials;
+  const walletPrivKey = walletKeyOf(credentials);
+  return connection.ask('createWallet', {
+    ...termsOf(credentials),
+    name: sealText(sharedKeyOf(walletPrivKey), walletName),
+    singleAddress,
+    pubKey: publicKeyOf(walletPrivKey),
+    velker: ownVelker(credentials),
+  });
+}
+
+export async function joinWallet(
+  connection: Connection,
+  credentials: Credentials,
+  secret: string,
+  velkerName: string,
+): Promise<Credentials> {
+  const { walletId, coin, network, walletPrivKey } = readInvitation(secret);
+  if (coin !== credentials.coin || network !== credentials.network) {
+    throw new errors.ERROR('The invitation is for another coin or network');
+  }
+  const wallet = await connection.ask('getInvitation', { walletId });
+  const { m, n, addressType, singleAddress } = wallet;
+  const planned = {
+    ...credentials,
+    ...walletKeys(walletPrivKey),
+    walletId,
+    velkerName,
+    m,
+    n,
+    addressType,
+    singleAddress,
+  };
+  const velker = ownVelker(planned);
+  return completeCredentials(planned, await connection.ask('joinWallet', { walletId, velker }));
+}
+
+/** Joins another member, whose public keys are known from another wallet. */
+export async function joinVelker(
+  connection: Connection,
+  walletId: string,
+  walletPrivKey: string,
+  member: RingEntry,
+): Promise<WireWallet> {
+  // If the terms are false, the signature fits no wallet that a member would accept.
+  const terms = await connection.ask('getInvitation', { walletId });
+  const velker = invitedVelker(walletPrivKey, terms, member);
+  return connection.ask('joinWallet', { walletId, velker });
+}
+
+/** Registers a wallet that the service has lost, under its old id and with all known members. */
+export async function recreateWallet(
+  connection: Connection,
+  credentials: Credentials,
+): Promise<Credentials> {
+  const { xPubKey, publicKeyRing } = credentials;
+  const walletId = credentials.walletId!;
+  let wallet = await unless(errors.WALLET_ALREADY_EXISTS, register(connection, credentials));
+  for (const member of publicKeyRing) {
+    if (wallet?.velkers.some((velker) => velker.xPubKey === member.xPubKey)) continue;
+    const velker =
+      member.xPubKey === xPubKey
+        ? ownVelker(credentials)
+        : invitedVelker(walletKeyOf(credentials), termsOf(credentials), member);
+    // Another member may be doing the same.
+    const joined = connection.ask('joinWallet', { walletId, velker });
+    wallet = (await unless(errors.VELKER_IN_WALLET, joined)) ?? wallet;
+  }
+  return wallet ? completeCredentials(credentials, wallet) : credentials;
+}
+
+async function unless<Result>(
+  expected: (typeof errors)[keyof typeof errors],
+  work: Promise<Result>,
+): Promise<Result | undefined> {
+  try {
+    return await work;
+  } catch (error) {
+    if (error instanceof expected) return undefined;
+    throw error;
+  }
+}
