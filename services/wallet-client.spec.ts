@@ -8,7 +8,8 @@ import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { HistoryEntry, SendMaxInfo, Status } from '../wallet-client/records';
 import type { CoinCode, WireAddress } from '../wallet-client/wire';
 import { Faults } from './faults';
-import { FREE_PORTS, type Services, startServices } from './start-services';
+import { FREE_PORTS } from './ports';
+import { type Services, startServices } from './start-services';
 
 /** The wallet client against the real wallet service. */
 
