@@ -62,6 +62,7 @@ export interface ChainTransaction {
   replaced: boolean;
 }
 
+/** A transaction that came or was replaced, or a new block. */
 export type ChainEvent = { readonly id: number } & (
   | { readonly type: 'transaction'; readonly txid: string }
   | { readonly type: 'block'; readonly height: number; readonly txids: readonly string[] }

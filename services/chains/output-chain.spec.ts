@@ -128,7 +128,18 @@ describe.each(COINS)('%s', (coin) => {
       const { r, s } = secp256k1.Signature.fromBytes(der, 'der');
       return new secp256k1.Signature(r, secp256k1.Point.Fn.ORDER - s).toBytes('der');
     };
+    // The zero in front is allowed for numbers whose first bit is set only.
+    const longer = (der: Uint8Array) => {
+      const zeros = der[4] === 0 ? 2 : 1;
+      const r = [
+        ...Array<number>(zeros).fill(0),
+        ...der.subarray(der[4] === 0 ? 5 : 4, 4 + der[3]),
+      ];
+      const rest = der.subarray(4 + der[3]);
+      return Uint8Array.of(0x30, 2 + r.length + rest.length, 0x02, r.length, ...r, ...rest);
+    };
     const refused: [string, string][] = [
+      [sign(coin, { txid, amount, outputs, changeSignature: longer }), 'signature is wrong'],
       [sign(coin, { txid, amount, outputs, signers: [keys[1]] }), 'signature is wrong'],
       [sign(coin, { txid, amount, outputs, changeSignature: highS }), 'signature is wrong'],
       [sign(other, { txid, amount, outputs }), 'of another kind or chain'],
