@@ -12,7 +12,7 @@ import { startServices } from '../scripts/services.mjs';
 export default async function startServers(): Promise<() => Promise<void>> {
   const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-e2e-'));
   const [services, app, harness] = await Promise.all([
-    startServices({ dataDir, freePorts: true }),
+    startServices({ dataDir, freePorts: true, faults: true }),
     // Development builds: only these report stale fields and hand out their components.
     build('development').then((folder) => serve(folder, 0)),
     build('harness').then((folder) => serve(folder, 0)),

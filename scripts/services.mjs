@@ -2,13 +2,14 @@ import { startNode } from './processes.mjs';
 
 /**
  * Starts the process of the local services. It ends with this one, however this one ends.
- * @param {{ dataDir: string; freePorts?: boolean; signal?: AbortSignal }} options
+ * @param {{ dataDir: string; freePorts?: boolean; faults?: boolean; signal?: AbortSignal }} options
  * @returns {Promise<{ addresses: Record<string, string>; ended: Promise<void>; stop: () => Promise<void> }>}
  *   `ended` is fulfilled when the process was told to stop, and rejected when it ended by itself.
  */
-export async function startServices({ dataDir, freePorts, signal }) {
+export async function startServices({ dataDir, freePorts, faults, signal }) {
   const args = ['scripts/run.mjs', 'services/main.ts', '--data', dataDir];
   if (freePorts) args.push('--free-ports');
+  if (faults) args.push('--faults');
   const child = startNode(args, { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });
   let stopping = false;
   const ended = new Promise((resolve, reject) => {

@@ -1,20 +1,27 @@
 import { parseArgs } from 'node:util';
+import { Faults } from './faults';
 import { FREE_PORTS, PORTS } from './ports';
 import { startServices } from './start-services';
 
 /**
  * The process of all local services:
- * `node scripts/run.mjs services/main.ts --data DIR [--free-ports]`.
+ * `node scripts/run.mjs services/main.ts --data DIR [--free-ports] [--faults]`.
+ * With `--faults`, which is for tests, services fail when told, and blocks are made when asked for.
  * A parent that opened a message channel is sent the addresses, and the services end with it.
  */
 const { values } = parseArgs({
-  options: { data: { type: 'string', default: '.fernwick' }, 'free-ports': { type: 'boolean' } },
+  options: {
+    data: { type: 'string', default: '.fernwick' },
+    'free-ports': { type: 'boolean' },
+    faults: { type: 'boolean' },
+  },
 });
 
 try {
   const services = await startServices({
     dataDir: values.data,
     ports: values['free-ports'] ? FREE_PORTS : PORTS,
+    faults: values.faults ? new Faults() : undefined,
   });
   let stopping = false;
   const stop = async () => {

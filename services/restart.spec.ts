@@ -1,0 +1,41 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { startServices } from '../scripts/services.mjs';
+import { openChains } from './chains/chains';
+
+const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+
+it('keeps every accepted payment when it dies in the middle of a write', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'restart-'));
+  const { addresses, ended } = await startServices({ dataDir, freePorts: true, faults: true });
+  const death = expect(ended).rejects.toThrow();
+  const send = (method: string, url: string, body: unknown) =>
+    fetch(url, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+  const payment = { coin: 'btc', network: 'livenet', address: ADDRESS, amount: '1000' };
+  const accepted: string[] = [];
+  const payOn = async (): Promise<void> => {
+    const response = await send('POST', `${addresses['control']}/faucet`, payment);
+    accepted.push(((await response.json()) as { txid: string }).txid);
+    return payOn();
+  };
+
+  const payers = Promise.allSettled([payOn(), payOn(), payOn()]);
+  await vi.waitUntil(() => accepted.length > 5);
+  await send('PUT', `${addresses['control']}/faults`, [{ dieInWrite: true }]);
+  await fetch(`${addresses['wallet']}/api/rates`).catch(() => undefined);
+  await Promise.all([death, payers]);
+
+  const chains = openChains({ folder: join(dataDir, 'chains'), byHand: true });
+  const chain = chains.of('btc', 'livenet');
+  const kept = chain.history([ADDRESS]).map(({ txid }) => txid);
+  expect(kept).toEqual(expect.arrayContaining(accepted));
+  expect(chain.account(ADDRESS).balance).toBe(1000n * BigInt(kept.length));
+  expect(chain.fund(ADDRESS, 1000n)).toHaveLength(64);
+  chains.close();
+  await rm(dataDir, { recursive: true });
+}, 20_000);
