@@ -32,6 +32,7 @@ export async function startServices(options: {
   }
 
   async function listen(name: PortName, server: FastifyInstance): Promise<void> {
+    if (name !== 'control') faults?.attach(server);
     stops.push(() => server.close());
     addresses[name] = await server.listen({ host: '127.0.0.1', port: ports[name] });
   }
