@@ -37,9 +37,13 @@ it.each([
 
 it('lets the screen go on, also with two keys at a time', async () => {
   let frames = 0;
-  const timer = setInterval(() => frames++, 1);
+  const draw = globalThis.requestAnimationFrame ?? setTimeout;
+  const countFrames = () => {
+    frames++;
+    draw(countFrames);
+  };
+  draw(countFrames);
   const encrypted = '6PYNKZ1EAgYgmQfmNVamxyXVWHzK5s6DGhwP4J5o44cvXdoY7sRzhtpUeo';
   await Promise.all([1, 2].map(() => decryptPaperKey(encrypted, 'TestingOneTwoThree')));
-  clearInterval(timer);
   expect(frames).toBeGreaterThan(20);
 });

@@ -54,7 +54,7 @@ function readSealedKey(text: string) {
 }
 
 async function openPlain({ addressHash, payload }: SealedKey, secret: Uint8Array) {
-  const derived = await scryptAsync(secret, addressHash, { N: 16384, r: 8, p: 8, dkLen: 64 });
+  const derived = await harden(secret, addressHash, 64);
   return unseal(payload, derived);
 }
 
@@ -62,7 +62,7 @@ async function openMultiplied(sealed: SealedKey, secret: Uint8Array) {
   const { addressHash, payload, hasLot } = sealed;
   const ownerEntropy = payload.slice(0, 8);
   const salt = hasLot ? ownerEntropy.slice(0, 4) : ownerEntropy;
-  const ownerKey = await scryptAsync(secret, salt, { N: 16384, r: 8, p: 8, dkLen: 32 });
+  const ownerKey = await harden(secret, salt, 32);
   const ownerFactor = Fn.fromBytes(
     hasLot ? sha256Twice(concatBytes(ownerKey, ownerEntropy)) : ownerKey,
   );
@@ -79,6 +79,12 @@ async function openMultiplied(sealed: SealedKey, secret: Uint8Array) {
   const start = unseal(concatBytes(payload.slice(8, 16), end.slice(0, 8)), derived);
   const printerFactor = Fn.fromBytes(sha256Twice(concatBytes(start, end.slice(8))));
   return Fn.toBytes(Fn.mul(ownerFactor, printerFactor));
+}
+
+/** Works in slices, and where the browser lets it, behind whatever the screen has to do. */
+function harden(secret: Uint8Array, salt: Uint8Array, dkLen: number): Promise<Uint8Array> {
+  const work = () => scryptAsync(secret, salt, { N: 16384, r: 8, p: 8, dkLen });
+  return globalThis.scheduler?.postTask(work, { priority: 'background' }) ?? work();
 }
 
 /** The second half of `derived` opens the block, the first half masks it. */

@@ -99,48 +99,37 @@ describe('ids', () => {
 });
 
 describe('passwords', () => {
-  // Slow by design, and slower on a busy machine.
-  const patience = 30_000;
-
   it.each([
     ['a phrase', () => Key.fromMnemonic(phrase)],
     ['an extended private key', () => Key.fromExtendedPrivateKey(xPrivKey)],
-  ])(
-    'lock and unlock %s',
-    (_, make) => {
-      const plain = make().toObj();
-      const key = make();
-      key.encrypt('Blumenstraße 5');
+  ])('lock and unlock %s', (_, make) => {
+    const plain = make().toObj();
+    const key = make();
+    key.encrypt('Blumenstraße 5');
 
-      const stored = JSON.stringify(key.toObj());
-      expect(stored).not.toMatch(/abandon|xprv/);
-      const loaded = Key.fromObj(JSON.parse(stored) as KeyRecord);
-      expect(loaded.toObj()).toEqual(key.toObj());
-      expect(loaded.isPrivKeyEncrypted()).toBe(true);
-      expect(Key.match(loaded, plain)).toBe(true);
+    const stored = JSON.stringify(key.toObj());
+    expect(stored).not.toMatch(/abandon|xprv/);
+    const loaded = Key.fromObj(JSON.parse(stored) as KeyRecord);
+    expect(loaded.toObj()).toEqual(key.toObj());
+    expect(loaded.isPrivKeyEncrypted()).toBe(true);
+    expect(Key.match(loaded, plain)).toBe(true);
 
-      expect(loaded.get('Blumenstraße 5').xPrivKey).toBe(xPrivKey);
-      expect(loaded.toObj()).toEqual(key.toObj());
-      loaded.decrypt('Blumenstraße 5');
-      expect(loaded.toObj()).toEqual(plain);
-    },
-    patience,
-  );
+    expect(loaded.get('Blumenstraße 5').xPrivKey).toBe(xPrivKey);
+    expect(loaded.toObj()).toEqual(key.toObj());
+    loaded.decrypt('Blumenstraße 5');
+    expect(loaded.toObj()).toEqual(plain);
+  });
 
-  it(
-    'are refused when wrong, and the key stays locked',
-    () => {
-      const key = Key.fromMnemonic(phrase);
-      key.encrypt('right');
-      const locked = key.toObj();
-      expect(key.checkPassword('wrong')).toBe(false);
-      expect(() => key.decrypt('')).toThrow(expect.objectContaining({ code: 'WRONG_PASSWORD' }));
-      expect(() => key.get()).toThrow(expect.objectContaining({ code: 'ENCRYPTED_PRIVATE_KEY' }));
-      expect(key.toObj()).toEqual(locked);
-      expect(key.checkPassword('right')).toBe(true);
-    },
-    patience,
-  );
+  it('are refused when wrong, and the key stays locked', () => {
+    const key = Key.fromMnemonic(phrase);
+    key.encrypt('right');
+    const locked = key.toObj();
+    expect(key.checkPassword('wrong')).toBe(false);
+    expect(() => key.decrypt('')).toThrow(expect.objectContaining({ code: 'WRONG_PASSWORD' }));
+    expect(() => key.get()).toThrow(expect.objectContaining({ code: 'ENCRYPTED_PRIVATE_KEY' }));
+    expect(key.toObj()).toEqual(locked);
+    expect(key.checkPassword('right')).toBe(true);
+  });
 });
 
 describe('records', () => {
