@@ -165,11 +165,13 @@ it.each([
 });
 
 it('answers browsers of other origins, in refusals too', async () => {
-  const preflight = await bed.post('getStatus', undefined, 'OPTIONS');
+  const preflight = await bed.post('getStatus', undefined, 'OPTIONS', {
+    'access-control-request-headers': 'x-signature',
+  });
   expect(preflight.statusCode).toBe(204);
   expect(preflight.headers).toMatchObject({
     'access-control-allow-origin': '*',
-    'access-control-allow-headers': expect.stringContaining('x-signature') as string,
+    'access-control-allow-headers': 'x-signature',
   });
   for (const operation of ['getStatus', 'unknown']) {
     const { headers } = await bed.post(operation, '{}');

@@ -22,10 +22,11 @@ export function utxosOf(service: Service, wallet: Wallet): Utxo[] {
   const locked = new Set(
     openProposals(service, wallet.id).flatMap(({ payment }) => payment.inputs.map(outpointOf)),
   );
+  const now = chain.height;
   return chain.unspent([...paths.keys()]).map(({ height, ...output }) => ({
     ...output,
     path: paths.get(output.address)!,
-    confirmations: height === undefined ? 0 : chain.height - height + 1,
+    confirmations: height === undefined ? 0 : now - height + 1,
     locked: locked.has(outpointOf(output)),
   }));
 }

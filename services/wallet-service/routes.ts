@@ -17,8 +17,6 @@ import type { Member, Service } from './service';
 /** Where clients look for the service on its host. */
 const BASE = '/tws/api/v1';
 
-const HEADERS = 'content-type, x-velker-id, x-request-time, x-request-id, x-signature';
-
 /** Codes whose answer has another status than 400. */
 const STATUSES: Partial<Record<ErrorCode, number>> = {
   NOT_AUTHORIZED: 401,
@@ -52,9 +50,12 @@ export function addWalletRoutes(app: FastifyInstance, service: Service, gate: Re
         return reply.status(status).send(body);
       });
 
-      scope.options('/*', (_request, reply) =>
+      scope.options('/*', ({ headers }, reply) =>
         reply
-          .headers({ 'access-control-allow-headers': HEADERS, 'access-control-max-age': '86400' })
+          .headers({
+            'access-control-allow-headers': headers['access-control-request-headers'] ?? '*',
+            'access-control-max-age': '86400',
+          })
           .status(204)
           .send(),
       );

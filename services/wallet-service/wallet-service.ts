@@ -34,7 +34,14 @@ export function openWalletService(options: {
   const all = coinCodes.flatMap((coin) => networkNames.map((network) => chains.of(coin, network)));
   const unfollow = all.map((chain) => {
     followChain(service, chain);
-    return chain.onEvents(() => followChain(service, chain));
+    return chain.onEvents(() => {
+      try {
+        followChain(service, chain);
+      } catch (error) {
+        // The next event brings this one along.
+        console.error('An event of a chain could not be handled:', error);
+      }
+    });
   });
   resumeScans(service);
   return Object.assign(service, {
