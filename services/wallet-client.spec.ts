@@ -1,109 +1,15 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import type { Callback } from '../wallet-client/callbacks';
-import { Client } from '../wallet-client/client';
-import { Key } from '../wallet-client/key';
-import type { Txp, TxpRequest } from '../wallet-client/proposals';
-import type { HistoryEntry, SendMaxInfo, Status } from '../wallet-client/records';
-import type { CoinCode, WireAddress } from '../wallet-client/wire';
-import { Faults } from './faults';
-import { FREE_PORTS } from './ports';
-import { type Services, startServices } from './start-services';
+import type { TxpRequest } from '../wallet-client/proposals';
+import type { SendMaxInfo } from '../wallet-client/records';
+import type { Services } from './start-services';
+import { ask, Person, startTestServices } from './testing';
 
 /** The wallet client against the real wallet service. */
 
 let services: Services;
-let dataDir: string;
-
 beforeAll(async () => {
-  dataDir = mkdtempSync(join(tmpdir(), 'fernwick-'));
-  services = await startServices({ dataDir, ports: FREE_PORTS, faults: new Faults() });
+  services = await startTestServices();
 });
-
-afterAll(async () => {
-  await services.stop();
-  rmSync(dataDir, { recursive: true });
-});
-
-function ask<Result = void>(operation: (callback: Callback<Result>) => void): Promise<Result> {
-  return new Promise((resolve, reject) =>
-    operation((error, result) => (error ? reject(error) : resolve(result))),
-  );
-}
-
-async function control(path: string, body: object): Promise<void> {
-  const response = await fetch(services.addresses.control + path, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ network: 'livenet', ...body }),
-  });
-  expect(response.ok).toBe(true);
-}
-
-/** Someone with a key and one wallet. */
-class Person {
-  readonly client = new Client({ baseUrl: services.addresses.wallet + '/tws/api' });
-
-  constructor(
-    readonly coin: CoinCode,
-    n = 1,
-    readonly key = Key.create(),
-  ) {
-    const options = { coin, network: 'livenet', n } as const;
-    this.client.fromString(key.createCredentials(null, options));
-  }
-
-  create(m = 1, n = 1): Promise<void> {
-    const options = { singleAddress: this.coin === 'eth' };
-    return ask((done) => this.client.createWallet('Savings', 'Ann', m, n, options, done));
-  }
-
-  join(secret: string, name: string): Promise<void> {
-    return ask((done) => this.client.joinWallet(secret, name, {}, done));
-  }
-
-  status(): Promise<Status> {
-    return ask((done) => this.client.getStatus({}, done));
-  }
-
-  async address(): Promise<string> {
-    const { address } = await ask<WireAddress>((done) => this.client.createAddress({}, done));
-    return address;
-  }
-
-  async receive(amount: string): Promise<void> {
-    await control('/faucet', { coin: this.coin, address: await this.address(), amount });
-    await control('/mine', { coin: this.coin });
-  }
-
-  createProposal(request: TxpRequest): Promise<Txp> {
-    return ask((done) => this.client.createTxProposal(request, done));
-  }
-
-  async propose(request: TxpRequest): Promise<Txp> {
-    const txp = await this.createProposal(request);
-    return ask((done) => this.client.publishTxProposal({ txp }, done));
-  }
-
-  sign(txp: Txp): Promise<Txp> {
-    const signatures = this.key.sign(this.client.getRootPath(), txp);
-    return ask((done) => this.client.pushSignatures(txp, signatures, done));
-  }
-
-  send(txp: Txp): Promise<Txp> {
-    return new Promise((resolve, reject) =>
-      this.client.broadcastTxProposal(txp, (error, sent) =>
-        // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors
-        error ? reject(error) : resolve(sent),
-      ),
-    );
-  }
-
-  history(): Promise<HistoryEntry[]> {
-    return ask((done) => this.client.getTxHistory({}, done));
-  }
-}
+afterAll(() => services.stop());
 
 describe.each([
   ['btc', '5000000', 1_000_000],
@@ -115,8 +21,8 @@ describe.each([
   let payee: Person;
 
   beforeAll(async () => {
-    payer = new Person(coin);
-    payee = new Person(coin);
+    payer = new Person(services, coin);
+    payee = new Person(services, coin);
     await payer.create();
     await payee.create();
     await payer.receive(funds);
