@@ -113,7 +113,7 @@ export function pickCredentials(record: unknown): Credentials {
   return credentials;
 }
 
-export type NewWalletOptions = Pick<
+type NewWalletOptions = Pick<
   Credentials,
   | 'coin'
   | 'network'
@@ -148,7 +148,7 @@ export function walletKeys(walletPrivKey: string) {
 }
 
 /** The same for all coins on one account, and found again with its recovery phrase. */
-export function requestKeyOf(accountKey: HDKey): string {
+function requestKeyOf(accountKey: HDKey): string {
   return subkey(privateKeyOf(accountKey), 'requests');
 }
 

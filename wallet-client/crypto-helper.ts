@@ -86,7 +86,8 @@ function readEnvelope(text: string): Envelope {
     const { v, kdf, cost, salt, data } = envelope;
     base64.decode(salt);
     base64.decode(data);
-    if (v === 1 && cost >= 1 && cost <= highestCost[kdf]) return envelope;
+    const isBearable = Number.isInteger(cost) && cost >= 1 && cost <= highestCost[kdf];
+    if (v === 1 && isBearable) return envelope;
   } catch {
     // Not JSON, or not of our making.
   }

@@ -7,6 +7,7 @@ import { errors } from './errors';
 import { Key, type LegacyOptions } from './key';
 import { accountPath } from './paths';
 import { signText } from './signing';
+import { loadWordLists } from './wordlists';
 
 /** Holds `words`, the recovery phrase, or `xPrivKey`, an extended private key. */
 export interface ImportOptions extends LegacyOptions {
@@ -30,6 +31,7 @@ export async function findWallets(
   options: ImportOptions,
 ): Promise<FoundWallets> {
   const { useLegacyCoinType, useLegacyPurpose } = options;
+  if (options.words) await loadWordLists();
   const key = readKey(options, { useLegacyCoinType, useLegacyPurpose });
   const searched = new Set<string>();
   const credentials = await search(connection, key, searched);
