@@ -2,7 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServices } from '../scripts/services.mjs';
+import { Key } from '../wallet-client/key';
 import { openChains } from './chains/chains';
+import { ask, Person } from './testing';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 
@@ -39,3 +41,42 @@ it('keeps every accepted payment when it dies in the middle of a write', async (
   chains.close();
   await rm(dataDir, { recursive: true });
 }, 20_000);
+
+it('takes a payment up again, whichever step the service died in', async () => {
+  const dataDir = await mkdtemp(join(tmpdir(), 'restart-'));
+  const start = () => startServices({ dataDir, freePorts: true, faults: true });
+  const key = Key.create();
+  let services = await start();
+  let payer = new Person(services, 'btc', 1, key);
+  await payer.create();
+  await payer.receive('1000000');
+  let txp = await payer.createProposal({
+    outputs: [{ toAddress: ADDRESS, amount: 5000 }],
+    feeLevel: 'normal',
+  });
+
+  const steps = {
+    publishTxProposal: () => payer.publish(txp),
+    pushSignatures: () => payer.sign(txp),
+    broadcastTxProposal: () => payer.send(txp),
+  };
+  for (const [path, step] of Object.entries(steps)) {
+    await fetch(`${services.addresses['control']}/faults`, {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify([{ path, dieInWrite: true }]),
+    });
+    const death = expect(services.ended).rejects.toThrow();
+    await expect(step(), path).rejects.toThrow('no answer');
+    await death;
+
+    services = await start();
+    payer = new Person(services, 'btc', 1, key);
+    await ask((done) => payer.client.openWallet(done));
+    txp = await step();
+  }
+  expect(txp.status).toBe('broadcasted');
+  expect((await payer.status()).balance.totalAmount).toBe(1_000_000 - 5000 - txp.fee);
+  await services.stop();
+  await rm(dataDir, { recursive: true });
+}, 30_000);

@@ -37,12 +37,12 @@ export class Person {
   readonly client: Client;
 
   constructor(
-    private readonly services: Services,
+    private readonly services: { addresses: Record<string, string> },
     readonly coin: CoinCode,
     n = 1,
     readonly key = Key.create(),
   ) {
-    this.client = new Client({ baseUrl: services.addresses.wallet + '/tws/api' });
+    this.client = new Client({ baseUrl: services.addresses['wallet'] + '/tws/api' });
     const options = { coin, network: 'livenet', n } as const;
     this.client.fromString(key.createCredentials(null, options));
   }
@@ -75,7 +75,7 @@ export class Person {
   }
 
   private async control(path: string, body: object): Promise<void> {
-    const response = await fetch(this.services.addresses.control + path, {
+    const response = await fetch(this.services.addresses['control'] + path, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify({ coin: this.coin, network: 'livenet', ...body }),
@@ -87,9 +87,12 @@ export class Person {
     return ask((done) => this.client.createTxProposal(request, done));
   }
 
-  async propose(request: TxpRequest): Promise<Txp> {
-    const txp = await this.createProposal(request);
+  publish(txp: Txp): Promise<Txp> {
     return ask((done) => this.client.publishTxProposal({ txp }, done));
+  }
+
+  async propose(request: TxpRequest): Promise<Txp> {
+    return this.publish(await this.createProposal(request));
   }
 
   sign(txp: Txp): Promise<Txp> {

@@ -50,6 +50,21 @@ it('tells what was received, sent and moved, newest first', async () => {
   );
 });
 
+it('shows a payment as invalid when another one took its funds', async () => {
+  await fund(alice, 1_000_000n);
+  const rival = await alice.create({ outputs: [{ toAddress: PAYEE, amount: '900000' }] });
+  const { txid } = await alice.broadcast(await alice.propose(PAYEE, 5000n));
+  bed.chains.of('btc', 'livenet').mine([await alice.toRaw(rival)]);
+  expect(await history()).toMatchObject([
+    { txid, action: 'invalid', confirmations: 0 },
+    { action: 'sent', amount: '900000', confirmations: 1 },
+    { action: 'received' },
+  ]);
+  expect((await alice.ask('getNotifications', { after: '0' })).notifications).toContainEqual(
+    expect.objectContaining({ type: 'UpdateTx' }),
+  );
+});
+
 it('keeps notes for all members, and the emptied ones too', async () => {
   const txid = 'a'.repeat(64);
   expect(await alice.ask('getTxNote', { txid })).toBeNull();

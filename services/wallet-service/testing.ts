@@ -8,6 +8,7 @@ import { accountPath } from '../../wallet-client/paths';
 import { newPrivateKey, publicKeyOf, signText } from '../../wallet-client/signing';
 import {
   buildProposal,
+  joinProposal,
   proposalText,
   signProposal,
 } from '../../wallet-client/transactions/proposal';
@@ -69,6 +70,10 @@ export class TestBed {
       headers: { 'content-type': 'application/json', ...headers },
       payload,
     });
+  }
+
+  get(path: string) {
+    return this.app.inject(`/tws/api/v1/${path}`);
   }
 
   /** Fails with the code of a refusal. */
@@ -145,10 +150,20 @@ export class TestMember {
   }
 
   async sign(txp: WireProposal): Promise<WireProposal> {
-    const { velkers } = await this.ask('getWallet', {});
-    const transaction = buildProposal({ ...this.wallet, publicKeyRing: velkers }, txp);
-    const signatures = signProposal(transaction, this.account);
+    const signatures = signProposal(await this.transactionOf(txp), this.account);
     return this.ask('pushSignatures', { id: txp.id, signatures });
+  }
+
+  /** What the network would take, from a wallet that needs no other signature. */
+  async toRaw(txp: WireProposal): Promise<string> {
+    const transaction = await this.transactionOf(txp);
+    const signatures = signProposal(transaction, this.account);
+    return joinProposal(transaction, [{ xPubKey: this.velker.xPubKey, signatures }]).raw;
+  }
+
+  private async transactionOf(txp: WireProposal) {
+    const { velkers } = await this.ask('getWallet', {});
+    return buildProposal({ ...this.wallet, publicKeyRing: velkers }, txp);
   }
 
   async broadcast({ id }: WireProposal): Promise<WireProposal> {
