@@ -1,0 +1,49 @@
+import type { Page } from '@playwright/test';
+
+/** A screen to take pictures of. */
+export interface Screen {
+  /** The name of its pictures. Those that begin alike stand together. */
+  name: string;
+  /** The way there, from the app as it is when it starts for the first time. */
+  open(page: Page): Promise<unknown>;
+  /** For a page that scrolls: the height at which all of it shows. */
+  height?: number;
+}
+
+/** A new screen is a new line. Its empty, loading and failed states are screens too. */
+export const SCREENS: Screen[] = [
+  { name: 'tabs-trade', open: (page) => openTab(page, 'Trade') },
+  { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
+  { name: 'tabs-news', open: (page) => openTab(page, 'News') },
+  { name: 'tabs-shop', open: (page) => openTab(page, 'Shop') },
+  { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
+  { name: 'theme-patterns', open: openPatterns, height: 2200 },
+];
+
+function openTab(page: Page, name: string): Promise<void> {
+  return page.getByRole('tab', { name }).click();
+}
+
+/** Not a screen of the app: all patterns of the style sheet, on the framework alone. */
+export async function openPatterns(page: Page): Promise<void> {
+  await page.route('**/patterns.html', (route) =>
+    route.fulfill({ path: 'scripts/pictures/patterns.html' }),
+  );
+  await page.route('**/ionic/*.js', (route) =>
+    route.fulfill({
+      path: `node_modules/@ionic/core/dist${new URL(route.request().url()).pathname}`,
+    }),
+  );
+  await page.goto('/patterns.html');
+  await page.locator('ion-skeleton-text.hydrated').last().waitFor();
+}
+
+/** Changes the class in place, so that one way to a screen serves all its pictures. */
+export async function showTheme(page: Page, theme: string): Promise<void> {
+  await page.evaluate((theme) => {
+    for (const element of document.querySelectorAll('.theme-dark, .theme-light')) {
+      element.classList.remove('theme-dark', 'theme-light');
+      element.classList.add(theme);
+    }
+  }, theme);
+}
