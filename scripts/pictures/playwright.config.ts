@@ -10,6 +10,7 @@ export default defineConfig({
   globalSetup: join(import.meta.dirname, '../../e2e/servers.ts'),
   outputDir: '../../test-results/pictures',
   fullyParallel: true,
+  timeout: 120_000,
   projects: undefined,
   use: { ...tests.use, baseURL: process.env['APP_URL'], deviceScaleFactor: 2 },
 });

@@ -17,7 +17,11 @@ export const SCREENS: Screen[] = [
   { name: 'tabs-news', open: (page) => openTab(page, 'News') },
   { name: 'tabs-shop', open: (page) => openTab(page, 'Shop') },
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
-  { name: 'theme-patterns', open: openPatterns, height: 2200 },
+  { name: 'theme-patterns', open: (page) => openPatterns(page), height: 2000 },
+  { name: 'theme-dialog', open: (page) => openPatterns(page, 'ion-alert') },
+  { name: 'theme-busy', open: (page) => openPatterns(page, 'ion-loading') },
+  { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
+  { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
 ];
 
 function openTab(page: Page, name: string): Promise<void> {
@@ -25,7 +29,7 @@ function openTab(page: Page, name: string): Promise<void> {
 }
 
 /** Not a screen of the app: all patterns of the style sheet, on the framework alone. */
-export async function openPatterns(page: Page): Promise<void> {
+export async function openPatterns(page: Page, overlay?: string): Promise<void> {
   await page.route('**/patterns.html', (route) =>
     route.fulfill({ path: 'scripts/pictures/patterns.html' }),
   );
@@ -36,6 +40,11 @@ export async function openPatterns(page: Page): Promise<void> {
   );
   await page.goto('/patterns.html');
   await page.locator('ion-skeleton-text.hydrated').last().waitFor();
+  if (!overlay) return;
+  await page.locator(overlay).evaluate((element) => {
+    Object.assign(element, { isOpen: true });
+    element.classList.add('open');
+  });
 }
 
 /** Changes the class in place, so that one way to a screen serves all its pictures. */
