@@ -86,7 +86,7 @@ it('refuses what is no payment', () => {
     expect(() => chain.broadcast(raw)).toThrow(ChainError);
   const forged = sign(alice).replace(/.{64}$/, 'f'.repeat(64));
   expect(() => chain.broadcast(forged)).toThrow(ChainError);
-  expect(() => chain.fund(aliceAddress.slice(0, -1), 1n)).toThrow('not an address');
+  expect(() => chain.fund(aliceAddress.slice(0, -1), 1n)).toThrow('expected an address');
 });
 
 it('replaces what a block contradicts, with all that was built on it', () => {

@@ -118,7 +118,7 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     if (nonce < state.nonce) throw new ChainError(`nonce ${nonce} is used already`);
     if (nonce > state.nonce) throw new ChainError(`nonce ${state.nonce} comes before ${nonce}`);
     if (state.balance < amount + gasLimit * gasPrice) {
-      throw new ChainError('the balance covers amount and gas not');
+      throw new ChainError('the balance does not cover amount and gas');
     }
     const fee = gas * gasPrice;
     return {
@@ -183,7 +183,7 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
 
 /** The one spelling under which an account is stored. */
 function addressOf(text: string): string {
-  if (!addr.isValid(text)) throw new ChainError('not an address of eth');
+  if (!addr.isValid(text)) throw new ChainError('expected an address of eth');
   return addr.addChecksum(text);
 }
 

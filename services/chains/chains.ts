@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { coinCodes, networkNames } from '../../wallet-client/coins';
 import type { CoinCode, NetworkName } from '../../wallet-client/wire';
 import { Database } from '../database';
 import type { Faults } from '../faults';
@@ -32,28 +33,23 @@ export function openChains(
   const { folder, byHand, faults } = options;
   if (folder) mkdirSync(folder, { recursive: true });
   const chains = new Map<string, Chain>();
-  const databases: Database[] = [];
-  const timers: NodeJS.Timeout[] = [];
+  const stops: (() => void)[] = [];
 
-  for (const coin of ['btc', 'bch', 'nvx', 'eth'] as const) {
-    for (const network of ['livenet', 'testnet'] as const) {
+  for (const coin of coinCodes) {
+    for (const network of networkNames) {
       const file = folder ? join(folder, `${coin}-${network}.sqlite`) : ':memory:';
       const tables = coin === 'eth' ? ACCOUNT_CHAIN_TABLES : OUTPUT_CHAIN_TABLES;
       const db = new Database(file, [tables], faults);
       const chain =
         coin === 'eth' ? new AccountChain(network, db) : new OutputChain(coin, network, db);
       chains.set(coin + network, chain);
-      databases.push(db);
-      if (!byHand)
-        timers.push(setInterval(() => chain.mine(), BLOCK_SECONDS[coin][network] * 1000));
+      if (!byHand) stops.push(chain.mineEvery(BLOCK_SECONDS[coin][network]));
+      stops.push(() => db.close());
     }
   }
 
   return {
     of: (coin, network) => chains.get(coin + network)!,
-    close: () => {
-      timers.forEach(clearInterval);
-      for (const db of databases) db.close();
-    },
+    close: () => stops.forEach((stop) => stop()),
   };
 }

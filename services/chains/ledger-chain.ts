@@ -96,11 +96,19 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
       .map(fromRow);
   }
 
+  /** Makes blocks by a timer. Gives the way to stop it. */
+  mineEvery(seconds: number): () => void {
+    const timer = setInterval(() => this.attempt(() => this.mine()), seconds * 1000);
+    return () => clearInterval(timer);
+  }
+
   mine(others: readonly string[] = []): void {
     this.db.write(() => {
       for (const raw of others) {
         const transaction = this.read(raw);
-        for (const txid of this.rivals(transaction)) this.replace(txid);
+        for (const txid of this.rivals(transaction)) {
+          if (txid !== transaction.txid) this.replace(txid);
+        }
         this.accept(transaction);
       }
       const height = this.height + 1;
@@ -196,11 +204,19 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
       .run(txid ?? null, height ?? null);
     if (this.telling) return;
     this.telling = true;
-    // Later, since a listener that fails must not turn a stored transaction into a refused one.
     queueMicrotask(() => {
       this.telling = false;
-      for (const listener of this.listeners) listener();
+      this.listeners.forEach((listener) => this.attempt(listener));
     });
+  }
+
+  /** For work that nobody waits for. What fails, on a full disk for example, is due again later. */
+  private attempt(work: () => void): void {
+    try {
+      work();
+    } catch (error) {
+      console.error(`${this.coin} ${this.network}:`, error);
+    }
   }
 }
 

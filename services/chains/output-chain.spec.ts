@@ -220,8 +220,20 @@ it('pays the newer address forms on btc only', () => {
 });
 
 it.each([
-  ['btc', 'livenet', 'mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV', 1000n, 'not an address of btc livenet'],
-  ['btc', 'testnet', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', 1000n, 'not an address of btc testnet'],
+  [
+    'btc',
+    'livenet',
+    'mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV',
+    1000n,
+    'expected an address of btc livenet',
+  ],
+  [
+    'btc',
+    'testnet',
+    '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA',
+    1000n,
+    'expected an address of btc testnet',
+  ],
   ['nvx', 'livenet', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', 10n, 'dust'],
   ['btc', 'livenet', '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA', 10n ** 16n, 'holds less'],
 ] as const)(

@@ -172,7 +172,7 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
     const address = this.addressOf(script);
     if (!address) throw new ChainError('an output pays no address that this chain knows');
     const least = dustLimit(script);
-    if (amount < least) throw new ChainError(`an output is dust: it holds less than ${least}`);
+    if (amount < least) throw new ChainError(`an output below ${least} is dust`);
   }
 
   private checkLockTime({ lockTime, inputs }: RawTransaction): void {
@@ -219,7 +219,7 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
     try {
       return outputScript(this.coin, this.network, address);
     } catch {
-      throw new ChainError(`not an address of ${this.coin} ${this.network}`);
+      throw new ChainError(`expected an address of ${this.coin} ${this.network}`);
     }
   }
 
