@@ -22,7 +22,7 @@ type SignedPayment = InstanceType<typeof Transaction<'legacy'>>;
 const CHAIN_IDS: Readonly<Record<NetworkName, bigint>> = { livenet: 1n, testnet: 11155111n };
 const ETHER = 10n ** 18n;
 const GWEI = 10n ** 9n;
-const LEAST_GAS_PRICE = GWEI;
+export const LEAST_GAS_PRICE = GWEI;
 const LARGEST_TRANSACTION = 131_072;
 
 interface ReadTransaction {

@@ -70,6 +70,16 @@ it.each([
   );
 });
 
+it('gives no address again that a restored wallet has received at', async () => {
+  const [member] = await createTestWallet(bed);
+  await fund(member, 1000n);
+  await fund(member, 1000n);
+  bed.forgetAll();
+  await bed.ask('createWallet', { ...member.wallet, velker: member.velker });
+  expect(await member.ask('createAddress', {})).toMatchObject({ path: 'm/0/2' });
+  expect(await member.ask('getBalance', {})).toMatchObject({ totalAmount: '2000' });
+});
+
 it('takes a scan up again after a restart', async () => {
   const [member] = await createTestWallet(bed);
   await member.ask('startScan', {});

@@ -27,7 +27,12 @@ export function createAddress(service: Service, { id, wallet }: Member): WireAdd
     const { next, lastUsed } = branchState(service, wallet, RECEIVE);
     if (wallet.singleAddress && next > 0) return receiveAddresses(service, wallet, false, 1)[0];
     if (next - 1 - lastUsed >= GAP_LIMIT) throw new errors.MAIN_ADDRESS_GAP_REACHED();
-    const address = addAddress(service, wallet, RECEIVE, next);
+    let position = next;
+    // A restored wallet that wasn't scanned yet has received at its first addresses before.
+    while (!wallet.singleAddress && isPaid(service, wallet, addressAt(wallet, RECEIVE, position))) {
+      addAddress(service, wallet, RECEIVE, position++);
+    }
+    const address = addAddress(service, wallet, RECEIVE, position);
     notify(service, wallet, 'NewAddress', { creatorId: id });
     return address;
   });
@@ -62,7 +67,7 @@ function toAddress({ branch, position, address, createdOn }: AddressRow): WireAd
 }
 
 /** Position of the next address to add, and of the last used one, -1 for none. */
-export function branchState(
+function branchState(
   service: Service,
   wallet: Wallet,
   branch: Branch,
@@ -100,10 +105,17 @@ export function sourceOf({ coin, network, m, velkers, addressType }: Wallet): Ad
 }
 
 /**
- * Position of the address that takes the next change. It is stored when the proposal is published, so
- * that payments which never come about leave no gaps.
+ * The address that takes the next change, given the open proposals. It is stored when the proposal
+ * is published, so that payments which never come about leave no gaps.
  */
-export function nextChange(service: Service, wallet: Wallet, open: readonly Proposal[]): number {
+export function nextChangeAddress(
+  service: Service,
+  wallet: Wallet,
+  open: readonly Proposal[],
+): { address: string; path: string } {
+  if (wallet.singleAddress) {
+    return { address: addressAt(wallet, RECEIVE, 0), path: addressPath(0) };
+  }
   const taken = new Set(open.map(({ payment }) => payment.change?.path));
   const { next } = branchState(service, wallet, CHANGE);
   const unused = service.db
@@ -113,7 +125,8 @@ export function nextChange(service: Service, wallet: Wallet, open: readonly Prop
     )
     .all(wallet.id)
     .map((row) => row['position'] as number);
-  return unused.find((position) => !taken.has(addressPath(position, true))) ?? next;
+  const position = unused.find((free) => !taken.has(addressPath(free, true))) ?? next;
+  return { address: addressAt(wallet, CHANGE, position), path: addressPath(position, true) };
 }
 
 /** Whether a transaction has paid the address. A restored wallet's were paid before they came here. */
@@ -121,10 +134,13 @@ export function isPaid(service: Service, { coin, network }: Wallet, address: str
   return service.chains.of(coin, network).history([address], { skip: 0, limit: 1 }).length > 0;
 }
 
-/** Every address of the wallet with its path, oldest first. */
+/** Every address of the wallet with its path, those that receive first. */
 export function pathsByAddress(service: Service, wallet: Wallet): Map<string, string> {
   const rows = service.db
-    .sql('SELECT branch, position, address FROM addresses WHERE walletId = ?')
+    .sql(
+      `SELECT branch, position, address FROM addresses
+       WHERE walletId = ? ORDER BY branch, position`,
+    )
     .all(wallet.id) as unknown as AddressRow[];
   return new Map(
     rows.map(({ branch, position, address }) => [

@@ -32,12 +32,9 @@ export function whole(min: number, max: number): Check<number> {
       : refuse(name, `a whole number from ${min} to ${max}`);
 }
 
-export function oneOf<const T extends string | null>(...options: T[]): Check<T> {
+export function oneOf<const T extends string>(...options: T[]): Check<T> {
   return (value, name) =>
-    options.find((option) => option === value) ?? // null is found, and fails this test
-    (value === null && (options as unknown[]).includes(null)
-      ? (null as T)
-      : refuse(name, `one of ${options.join(', ')}`));
+    options.find((option) => option === value) ?? refuse(name, `one of ${options.join(', ')}`);
 }
 
 export function optional<T>(check: Check<T>): Check<T | undefined> {

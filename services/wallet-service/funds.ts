@@ -123,6 +123,6 @@ export function sumOf(entries: readonly { amount: bigint }[]): bigint {
   return entries.reduce((sum, { amount }) => sum + amount, 0n);
 }
 
-export function least(a: bigint, b: bigint): bigint {
+function least(a: bigint, b: bigint): bigint {
   return a < b ? a : b;
 }

@@ -1,6 +1,6 @@
+import { errors } from '../../wallet-client/errors';
 import type { MemberOperations, WireNotification } from '../../wallet-client/wire';
 import { mailText } from './mail-texts';
-import { errors } from '../../wallet-client/errors';
 import { mail, push } from './outbox';
 import { type Member, type Service, secondsNow } from './service';
 import type { Wallet } from './wallets';

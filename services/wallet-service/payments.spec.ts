@@ -53,6 +53,16 @@ it.each([
   await expect(payer.create({ outputs: [to(address, amount)] })).rejects.toMatchObject({ code });
 });
 
+it('refuses a fee that the network would not take', async () => {
+  await fund(payer, BITCOIN);
+  await expect(
+    payer.create({ outputs: [to(PAYEE, 1000n)], feePerKb: '900' }),
+  ).rejects.toMatchObject({
+    code: 'ERROR',
+    message: expect.stringContaining('low a fee') as string,
+  });
+});
+
 it('spends unconfirmed funds last, and not at all when told so', async () => {
   await fund(payer, BITCOIN);
   await fund(payer, BITCOIN, false);

@@ -2,11 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { isAddress, outputScript } from '../../wallet-client/addresses/codec';
 import { coins, networkNames } from '../../wallet-client/coins';
 import { errors } from '../../wallet-client/errors';
-import { addressPath } from '../../wallet-client/paths';
 import { estimateSize, feeOf } from '../../wallet-client/transactions/fees';
 import type { MemberOperations, WireProposal } from '../../wallet-client/wire';
-import { gasOfPayment } from '../chains/account-chain';
-import { addressAt, CHANGE, nextChange, RECEIVE } from './addresses';
+import { gasOfPayment, LEAST_GAS_PRICE } from '../chains/account-chain';
+import { nextChangeAddress } from './addresses';
 import { selectInputs, type Selection, settle } from './coin-selection';
 import { feeRateOf } from './fee-levels';
 import { ethFundsOf, outpointOf, sumOf, toWireInput, type Utxo, utxosOf } from './funds';
@@ -58,6 +57,7 @@ function checkFeeChoice({ feeLevel, feePerKb, inputs, fee }: Request): void {
 }
 
 function checkOutputs({ coin, network }: Wallet, { outputs, data }: Request): void {
+  if (outputs.length === 0) throw new errors.BAD_RESPONSE_CODE('outputs: expected at least one');
   for (const { toAddress, amount } of outputs) {
     if (!isAddress(coin, network, toAddress)) {
       const isElsewhere = networkNames.some((name) => isAddress(coin, name, toAddress));
@@ -66,6 +66,11 @@ function checkOutputs({ coin, network }: Wallet, { outputs, data }: Request): vo
     const least = coin === 'eth' && data === undefined ? 1n : coins[coin].dust;
     if (BigInt(amount) < least) throw new errors.DUST_AMOUNT();
   }
+}
+
+/** Better now than when everyone has signed. */
+function checkFeeRate(fee: bigint, least: bigint): void {
+  if (fee < least) throw new errors.ERROR('The network takes no payment with so low a fee');
 }
 
 function commonPart(request: Request, amount: bigint) {
@@ -85,13 +90,7 @@ function commonPart(request: Request, amount: bigint) {
 function planBitcoin(service: Service, wallet: Wallet, request: Request): Payment {
   const { coin, network } = wallet;
   const amount = request.outputs.reduce((sum, output) => sum + BigInt(output.amount), 0n);
-  const changePosition = nextChange(service, wallet, openProposals(service, wallet.id));
-  const changeAddress = wallet.singleAddress
-    ? { address: addressAt(wallet, RECEIVE, 0), path: addressPath(0) }
-    : {
-        address: addressAt(wallet, CHANGE, changePosition),
-        path: addressPath(changePosition, true),
-      };
+  const changeAddress = nextChangeAddress(service, wallet, openProposals(service, wallet.id));
   const paid = request.outputs.map(({ toAddress }) => ({
     script: outputScript(coin, network, toAddress),
   }));
@@ -108,6 +107,7 @@ function planBitcoin(service: Service, wallet: Wallet, request: Request): Paymen
   if (size > LARGEST_TRANSACTION) {
     throw new errors.COULD_NOT_BUILD_TRANSACTION('The payment needs too many inputs');
   }
+  checkFeeRate(fee, BigInt(size));
   return {
     ...commonPart(request, amount),
     fee: String(fee),
@@ -171,6 +171,7 @@ function planEthereum(service: Service, wallet: Wallet, request: Request): Payme
   const gasPrice =
     request.fee !== undefined ? BigInt(request.fee) / gas : feeRateOf(service, wallet, request);
   const fee = gasPrice * gas;
+  checkFeeRate(gasPrice, LEAST_GAS_PRICE);
 
   const funds = ethFundsOf(service, wallet);
   const total = request.excludeUnconfirmedUtxos ? funds?.confirmed : funds?.total;

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { errors } from '../../wallet-client/errors';
+import { requestText } from '../../wallet-client/connection';
 import { isSignedBy } from '../../wallet-client/signing';
-import type { OperationName } from '../../wallet-client/wire';
+import type { MemberOperations } from '../../wallet-client/wire';
 import type { Member, Service } from './service';
 import { findMember } from './wallets';
 
@@ -28,7 +29,7 @@ export class RequestGate {
   }
 
   memberOf(
-    operation: OperationName,
+    operation: keyof MemberOperations,
     headers: Record<string, string | string[] | undefined>,
     body: Uint8Array,
   ): Member {
@@ -46,7 +47,7 @@ export class RequestGate {
       throw new ClockError();
     }
     const digest = createHash('sha256').update(body).digest('hex');
-    const text = ['v1', operation, id, time, requestId, digest].join('\n');
+    const text = requestText(operation, id, time, requestId, digest);
     const member = findMember(this.service, id);
     const key = member?.wallet.velkers.find((velker) => velker.id === id)?.requestPubKey;
     const isSigned = isSignedBy(key ?? NOBODY, text, signature);

@@ -114,7 +114,7 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
   savePreferences: preferences,
   pushNotificationsSubscribe: record({
     token: text(4096),
-    platform: oneOf('ios', 'android', null),
+    platform: nullable(oneOf('ios', 'android')),
     packageName: optional(text(200)),
   }),
   pushNotificationsUnsubscribe: record({ token: text(4096) }),

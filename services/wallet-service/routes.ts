@@ -82,8 +82,8 @@ function answerTo(
   if (operation in openOperations) {
     return openAnswer(service, operation as keyof OpenOperations, body);
   }
-  const member = gate.memberOf(operation, headers, body);
-  return memberAnswer(service, member, operation as keyof MemberOperations, body);
+  const own = operation as keyof MemberOperations;
+  return memberAnswer(service, gate.memberOf(own, headers, body), own, body);
 }
 
 function openAnswer<K extends keyof OpenOperations>(service: Service, operation: K, body: Buffer) {

@@ -1,4 +1,4 @@
-import { HDKey } from '@scure/bip32';
+import { readExtendedKey } from '../../wallet-client/addresses/public-keys';
 import { errors } from '../../wallet-client/errors';
 import { isSignedBy } from '../../wallet-client/signing';
 import { isVelkerSigned, velkerIdOf } from '../../wallet-client/velkers';
@@ -168,7 +168,7 @@ function addVelker(service: Service, walletId: string, velker: WireVelker): Wire
 /** An extended private key would read as well, and must never be kept. */
 function isPublicKey(text: string): boolean {
   try {
-    return HDKey.fromExtendedKey(text).privateKey === null;
+    return readExtendedKey(text).privateKey === null;
   } catch {
     return false;
   }
@@ -190,7 +190,8 @@ export function findVelkers(
   return velkers.flatMap(({ id, signature }) => {
     const row = service.db
       .sql(
-        'SELECT requestPubKey, n FROM velkers JOIN wallets ON wallets.id = walletId WHERE velkers.id = ?',
+        `SELECT requestPubKey, n FROM velkers JOIN wallets ON wallets.id = walletId
+         WHERE velkers.id = ?`,
       )
       .get(id);
     const isKnown = row && isSignedBy(row['requestPubKey'] as string, text, signature);
