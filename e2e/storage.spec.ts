@@ -55,6 +55,7 @@ function dump(page: Page): Promise<string> {
 test('keeps wallets sealed, and through a crash of the browser', async ({
   launchOptions,
 }, info) => {
+  test.slow(); // Starts two browsers of its own.
   const start = () => chromium.launchPersistentContext(info.outputPath('profile'), launchOptions);
   const context = await start();
   const page = await openTab(context);

@@ -1,5 +1,5 @@
 /** Long enough for a page that is being reloaded to let go. */
-const PATIENCE = 2000;
+const PATIENCE = 3000;
 
 /**
  * Makes this the only tab that works on what the browser stores, until it is closed. Each tab holds
