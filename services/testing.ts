@@ -24,6 +24,11 @@ export async function startTestServices(): Promise<Services> {
   };
 }
 
+/** What clients take as the address of the wallet service. */
+export function baseUrlOf({ addresses }: { addresses: Record<string, string> }): string {
+  return addresses['wallet'] + '/tws/api';
+}
+
 export function ask<Result = void>(
   operation: (callback: Callback<Result>) => void,
 ): Promise<Result> {
@@ -42,7 +47,7 @@ export class Person {
     n = 1,
     readonly key = Key.create(),
   ) {
-    this.client = new Client({ baseUrl: services.addresses['wallet'] + '/tws/api' });
+    this.client = new Client({ baseUrl: baseUrlOf(services) });
     const options = { coin, network: 'livenet', n } as const;
     this.client.fromString(key.createCredentials(null, options));
   }
@@ -56,6 +61,10 @@ export class Person {
     return ask((done) => this.client.joinWallet(secret, name, {}, done));
   }
 
+  open(): Promise<void> {
+    return ask((done) => this.client.openWallet(done));
+  }
+
   status(): Promise<Status> {
     return ask((done) => this.client.getStatus({}, done));
   }
@@ -66,8 +75,13 @@ export class Person {
   }
 
   async receive(amount: string): Promise<void> {
-    await this.control('/faucet', { address: await this.address(), amount });
+    await this.fund(await this.address(), amount);
     await this.mine();
+  }
+
+  /** Pays any address from the faucet. */
+  fund(address: string, amount: string): Promise<void> {
+    return this.control('/faucet', { address, amount });
   }
 
   mine(): Promise<void> {

@@ -1,14 +1,19 @@
+import { encodeAddress } from '../wallet-client/addresses/codec';
+import { Tavrin } from '../wallet-client/addresses/tavrin';
+import { Client } from '../wallet-client/client';
+import { errors } from '../wallet-client/errors';
+import { Key } from '../wallet-client/key';
 import type { TxpRequest } from '../wallet-client/proposals';
-import type { SendMaxInfo } from '../wallet-client/records';
+import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
 import type { Services } from './start-services';
-import { ask, Person, startTestServices } from './testing';
-
-/** The wallet client against the real wallet service. */
+import { ask, baseUrlOf, Person, startTestServices } from './testing';
 
 let services: Services;
+
 beforeAll(async () => {
   services = await startTestServices();
 });
+
 afterAll(() => services.stop());
 
 describe.each([
@@ -69,4 +74,155 @@ describe.each([
     // ETH amounts are finer than the floats that the app holds.
     expect((await payer.status()).balance.totalAmount).toBeLessThan(1000);
   });
+});
+
+describe('a wallet of three, two of whom must sign', () => {
+  let ann: Person;
+  let bob: Person;
+  let cid: Person;
+
+  beforeAll(() => {
+    ann = new Person(services, 'btc', 3);
+    bob = new Person(services, 'btc', 3);
+    cid = new Person(services, 'btc', 3);
+  });
+
+  it('is complete for everyone once all have joined', async () => {
+    const completed = vi.fn();
+    ann.client.on('walletCompleted', () => void completed(ann.client.isComplete()));
+    await ann.create(2, 3);
+    const { secret = '' } = (await ann.status()).wallet;
+    await bob.join(secret, 'Bob');
+    await ann.open();
+    expect(completed).not.toHaveBeenCalled();
+
+    await cid.join(secret, 'Cid');
+    expect(cid.client.isComplete()).toBe(true);
+    const { wallet } = await ann.status();
+    expect(wallet).toMatchObject({ status: 'complete', secret });
+    expect(wallet.velkers.map(({ name }) => name)).toEqual(['Ann', 'Bob', 'Cid']);
+    expect(completed.mock.calls).toEqual([[true]]);
+    await bob.open();
+    expect(bob.client.credentials).toMatchObject({
+      walletName: 'Savings',
+      publicKeyRing: ann.client.credentials.publicKeyRing,
+    });
+  });
+
+  it('pays what two of them signed', async () => {
+    await ann.receive('900000');
+    const payee = new Person(services, 'btc');
+    await payee.create();
+    const outputs = [{ toAddress: await payee.address(), amount: 50_000 }];
+    const proposed = await ann.propose({ outputs, feeLevel: 'normal', message: 'boat' });
+    expect((await ann.sign(proposed)).status).toBe('pending');
+
+    const [seen] = (await bob.status()).pendingTxps;
+    expect(seen).toMatchObject({ creatorName: 'Ann', message: 'boat', requiredSignatures: 2 });
+    expect(seen.actions).toMatchObject([{ type: 'accept', velkerName: 'Ann' }]);
+    expect((await bob.sign(seen)).status).toBe('accepted');
+
+    const [accepted] = (await cid.status()).pendingTxps;
+    await cid.send(accepted);
+    expect((await cid.history())[0]).toMatchObject({ action: 'sent', amount: 50_000 });
+  });
+
+  it('is found again by the phrase of each member', async () => {
+    const { key, clients } = await importWallets(bob.key.get().mnemonic!);
+    expect(key.id).toBe(bob.key.id);
+    expect(clients.map(String).map((text) => JSON.parse(text) as unknown)).toEqual([
+      bob.client.credentials,
+    ]);
+  });
+
+  it('is registered anew at a service that does not know it', async () => {
+    const other = await startTestServices();
+    const [annThere, bobThere] = [ann, bob].map(({ client }) => {
+      const there = new Client({ baseUrl: baseUrlOf(other) });
+      there.fromString(client.toString());
+      return there;
+    });
+    const status = () => ask<Status>((done) => annThere.getStatus({}, done));
+    await expect(status()).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
+
+    await ask((done) => annThere.recreateWallet(done));
+    await ask((done) => bobThere.recreateWallet(done));
+    expect((await status()).wallet).toMatchObject({ status: 'complete' });
+    expect(annThere.credentials).toEqual(ann.client.credentials);
+    await other.stop();
+  });
+});
+
+function importWallets(words: string): Promise<{ key: Key; clients: Client[] }> {
+  return new Promise((resolve, reject) =>
+    Client.serverAssistedImport(
+      { words, passphrase: null },
+      { baseUrl: baseUrlOf(services) },
+      (error, key, clients) => (error ? reject(error) : resolve({ key, clients })),
+    ),
+  );
+}
+
+describe('importing', () => {
+  it('finds all wallets of a phrase, also those at the paths of earlier versions', async () => {
+    const legacy = { useLegacyCoinType: true };
+    const key = Key.create();
+    const words = key.get().mnemonic!;
+    expect((await importWallets(words)).clients).toEqual([]);
+
+    await new Person(services, 'bch', 1, Key.fromMnemonic(words, legacy)).create();
+    const old = await importWallets(words);
+    expect(old.clients.map((client) => client.getRootPath())).toEqual(["m/44'/0'/0'"]);
+    expect(old.key.use0forBCH).toBe(true);
+
+    for (const coin of ['eth', 'nvx', 'btc'] as const)
+      await new Person(services, coin, 1, key).create();
+    const { clients } = await importWallets(words);
+    expect(clients.map(({ credentials }) => credentials.coin)).toEqual(['btc', 'nvx', 'eth']);
+  });
+
+  it('tells an unknown wallet apart', async () => {
+    await expect(new Person(services, 'btc').open()).rejects.toThrow(/.not found/);
+  });
+});
+
+it.each(['btc', 'bch'] as const)('sweeps a %s paper wallet', async (coin) => {
+  const key = 'L44B5gGEpqEDRS9vVPz7QT35jcBG2r3CZwSwQ4fCewXAhAhqGVpP';
+  const payer = new Person(services, coin);
+  const { client } = payer;
+  const hash = new Tavrin.Address('164MQi977u9GUteHr4EPH27VkkdxmfCvGW').toObject();
+  const address = encodeAddress(coin, 'livenet', hash);
+  for (const amount of ['30000', '20000']) await payer.fund(address, amount);
+
+  const held = await ask<number>((done) => client.getBalanceFromPrivateKey(key, coin, done));
+  expect(held).toBe(50_000);
+  const owner = new Person(services, coin);
+  await owner.create();
+  const toAddress = await owner.address();
+  const tx = await ask<{ serialize(): string }>((done) =>
+    client.buildTxFromPrivateKey(key, toAddress, { coin, fee: 700 }, done),
+  );
+  const rawTx = tx.serialize();
+  await ask<string>((done) => client.broadcastRawTx({ rawTx, network: 'livenet', coin }, done));
+  expect((await owner.status()).balance.totalAmount).toBe(49_300);
+});
+
+it('tells of payments from now on, in order and once', async () => {
+  const owner = new Person(services, 'btc');
+  await owner.create();
+  await owner.receive('10000');
+  const seen: Notification[] = [];
+  owner.client.on('notification', (notification) => seen.push(notification));
+  await ask((done) => owner.client.initialize({ notificationIncludeOwn: true }, done));
+  owner.client.setNotificationsInterval(0.05);
+  await vi.waitFor(() => expect(owner.client.lastNotificationId).toBeDefined());
+
+  const address = await owner.address();
+  await owner.fund(address, '20000');
+  await vi.waitFor(() => expect(seen.map(({ type }) => type)).toContain('NewIncomingTx'));
+  owner.client.removeAllListeners();
+  expect(seen).toMatchObject([
+    { type: 'NewAddress', creatorId: owner.client.credentials.velkerId },
+    { type: 'NewIncomingTx', data: { address, amount: 20_000, coin: 'btc', network: 'livenet' } },
+  ]);
 });

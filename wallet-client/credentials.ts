@@ -148,7 +148,7 @@ export function walletKeys(walletPrivKey: string) {
 }
 
 /** The same for all coins on one account, and found again with its recovery phrase. */
-function requestKeyOf(accountKey: HDKey): string {
+export function requestKeyOf(accountKey: HDKey): string {
   return subkey(privateKeyOf(accountKey), 'requests');
 }
 

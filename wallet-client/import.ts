@@ -1,12 +1,15 @@
 import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
 import type { HDKey } from '@scure/bip32';
+import { publicTextOf } from './addresses/public-keys';
 import { coinCodes, networkNames } from './coins';
 import type { Connection } from './connection';
-import type { Credentials } from './credentials';
+import { type Credentials, requestKeyOf } from './credentials';
 import { errors } from './errors';
 import { Key, type LegacyOptions } from './key';
-import { accountPath } from './paths';
+import { type AccountOptions, accountPath } from './paths';
 import { signText } from './signing';
+import { velkerIdOf } from './velkers';
+import type { NetworkName } from './wire';
 import { loadWordLists } from './wordlists';
 
 /** Holds `words`, the recovery phrase, or `xPrivKey`, an extended private key. */
@@ -62,36 +65,48 @@ async function search(
   searched: Set<string>,
 ): Promise<Credentials[]> {
   const text = 'find ' + bytesToHex(randomBytes(16));
-  const accountKeys = new Map<string, HDKey>();
-  const candidates: { credentials: Credentials; signature: string }[] = [];
-  for (const options of everyWallet()) {
-    const rootPath = accountPath(options, key);
-    const place = [options.coin, options.network, options.n, rootPath].join(' ');
-    if (searched.has(place)) continue;
-    searched.add(place);
+  const accounts = new Map<string, Account>();
+  const candidates: (WalletPlace & Account & { id: string })[] = [];
+  for (const place of everyPlace()) {
+    const { coin, network, n } = place;
+    const rootPath = accountPath(place, key);
+    const name = [coin, network, n, rootPath].join(' ');
+    if (searched.has(name)) continue;
+    searched.add(name);
 
-    // All of it takes a phone seconds, and the screen must go on in between.
-    if (options.account === 0) await new Promise((resolve) => setTimeout(resolve));
-    const accountKey = accountKeys.get(rootPath) ?? key.accountKey(rootPath);
-    accountKeys.set(rootPath, accountKey);
-    const credentials = key.credentialsOf(accountKey, options);
-    candidates.push({ credentials, signature: signText(credentials.requestPrivKey!, text) });
+    // Coins share accounts. Deriving one takes long, and the screen must go on meanwhile.
+    const accountName = network + rootPath;
+    if (!accounts.has(accountName)) {
+      accounts.set(accountName, signAsAccount(key.accountKey(rootPath), network, text));
+      if (accounts.size % 10 === 0) await new Promise((resolve) => setTimeout(resolve));
+    }
+    const account = accounts.get(accountName)!;
+    candidates.push({ ...place, ...account, id: velkerIdOf(coin, network, account.xPubKey) });
   }
-  const found = await connection.ask('findVelkers', {
-    text,
-    velkers: candidates.map(({ credentials, signature }) => ({
-      id: credentials.velkerId,
-      signature,
-    })),
-  });
+
+  const velkers = candidates.map(({ id, signature }) => ({ id, signature }));
+  const found = await connection.ask('findVelkers', { text, velkers });
   const sizes = new Map(found.map(({ id, n }) => [id, n]));
   return candidates
-    .map(({ credentials }) => credentials)
-    .filter(({ velkerId, n }) => sizes.has(velkerId) && sizes.get(velkerId)! > 1 === n > 1);
+    .filter(({ id, n }) => sizes.has(id) && sizes.get(id)! > 1 === n > 1)
+    .map(({ accountKey, ...place }) => key.credentialsOf(accountKey, place));
 }
 
+interface Account {
+  accountKey: HDKey;
+  xPubKey: string;
+  signature: string;
+}
+
+function signAsAccount(accountKey: HDKey, network: NetworkName, text: string): Account {
+  const xPubKey = publicTextOf(accountKey, network);
+  return { accountKey, xPubKey, signature: signText(requestKeyOf(accountKey), text) };
+}
+
+type WalletPlace = Required<AccountOptions>;
+
 /** In the order in which the wallets are shown. */
-function everyWallet() {
+function everyPlace(): WalletPlace[] {
   return networkNames.flatMap((network) =>
     coinCodes.flatMap((coin) =>
       (coin === 'eth' ? [1] : [1, 2]).flatMap((n) =>

@@ -50,6 +50,9 @@ export function walletKeyOf({ walletPrivKey }: Credentials): string {
  * what was known of it, and members that no one invited.
  */
 export function completeCredentials(known: Credentials, wallet: WireWallet): Credentials {
+  // Members don't leave, so this answer was overtaken by a newer one.
+  if (known.walletId && wallet.velkers.length < known.publicKeyRing.length) return known;
+
   const own = wallet.velkers.find(({ id }) => id === known.velkerId);
   if (!own || !isSameWallet(known, wallet) || !areMembersGenuine(known, wallet)) {
     throw new errors.SERVER_COMPROMISED();

@@ -1,0 +1,161 @@
+import { Key } from '../wallet-client/key';
+import type { Txp, TxpRequest } from '../wallet-client/proposals';
+import type { Operations, OperationName, WireProposal } from '../wallet-client/wire';
+import type { Services } from './start-services';
+import { ask, Person, startTestServices } from './testing';
+
+/** What a service could do that wants the money, and how the client refuses it. */
+
+let services: Services;
+let owner: Person;
+let thief: string;
+let request: TxpRequest;
+
+beforeAll(async () => {
+  services = await startTestServices();
+  owner = new Person(services, 'btc');
+  await owner.create();
+  for (const amount of ['1000000', '1000000']) await owner.receive(amount);
+  const other = new Person(services, 'btc');
+  await other.create();
+  thief = await other.address();
+  request = { outputs: [{ toAddress: await other.address(), amount: 50_000 }], feePerKb: 2000 };
+});
+
+afterEach(() => vi.unstubAllGlobals());
+afterAll(() => services.stop());
+
+/** Lets `change` alter what the service answers to an operation. */
+function tamper<Name extends OperationName>(
+  operation: Name,
+  change: (answer: Operations[Name]['answer']) => unknown,
+): void {
+  const honest = globalThis.fetch;
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const response = await honest(url, init);
+    if (!url.endsWith('/' + operation)) return response;
+    const answer = (await response.json()) as Operations[Name]['answer'];
+    return Response.json(change(answer) ?? answer);
+  });
+}
+
+const compromised = expect.objectContaining({ code: 'SERVER_COMPROMISED' }) as unknown;
+
+it.each<[string, (txp: WireProposal) => unknown]>([
+  ['another recipient', (txp) => (txp.outputs[0].toAddress = thief)],
+  ['another amount', (txp) => (txp.outputs[0].amount = '60000')],
+  ['a recipient more', (txp) => void txp.outputs.push({ toAddress: thief, amount: '1000' })],
+  ['a dearer fee', (txp) => (txp.fee = '5000')],
+])('refuses a proposal with %s', async (_, change) => {
+  tamper('createTxProposal', (txp) => void change(txp));
+  await expect(owner.createProposal(request)).rejects.toEqual(compromised);
+});
+
+it('refuses a fee far above the one that was shown', async () => {
+  const byLevel = { ...request, feePerKb: undefined, feeLevel: 'normal' };
+  await owner.createProposal({ ...byLevel, dryRun: true });
+  tamper('createTxProposal', (txp) => void (txp.fee = String(Number(txp.fee) * 3)));
+  await expect(owner.createProposal(byLevel)).rejects.toEqual(compromised);
+});
+
+it('refuses to sign when another proposal comes back from publishing', async () => {
+  const earlier = await owner.createProposal(request);
+  tamper('publishTxProposal', (txp) => ({ ...earlier.exact.proposal, signature: txp.signature }));
+  await expect(owner.propose(request)).rejects.toEqual(compromised);
+});
+
+describe('signing', () => {
+  const refused = expect.objectContaining({ code: 'COULD_NOT_BUILD_TRANSACTION' }) as unknown;
+  const sign = (txp: Txp) => owner.key.sign(owner.client.getRootPath(), txp);
+
+  it('refuses inputs that hold more than the service says', async () => {
+    tamper('createTxProposal', ({ inputs, change }) => {
+      inputs[0].amount = String(Number(inputs[0].amount) - 10_000);
+      change!.amount = String(Number(change!.amount) - 10_000);
+    });
+    const txp = await owner.createProposal(request);
+    expect(() => sign(txp)).toThrow(refused);
+  });
+
+  it('sends the change to the wallet itself', async () => {
+    const honest = await owner.createProposal(request);
+    const { proposal } = honest.exact;
+    const diverted = { ...proposal, change: { ...proposal.change!, address: thief } };
+    expect(sign({ ...honest, exact: { ...honest.exact, proposal: diverted } })).toEqual(
+      sign(honest),
+    );
+  });
+
+  it('refuses a payment that was changed after it was shown', async () => {
+    const txp = await owner.createProposal(request);
+    expect(() => sign({ ...txp, fee: txp.fee + 1 })).toThrow(refused);
+    expect(() => sign({ ...txp, outputs: [] })).toThrow(refused);
+  });
+
+  it('refuses with the key of someone else', async () => {
+    const txp = await owner.createProposal(request);
+    expect(() => Key.create().sign(owner.client.getRootPath(), txp)).toThrow(
+      expect.objectContaining({ code: 'MISSING_PRIVATE_KEY' }) as Error,
+    );
+  });
+});
+
+it('refuses addresses that are not its own', async () => {
+  tamper('createAddress', (answer) => void (answer.address = thief));
+  await expect(owner.address()).rejects.toEqual(compromised);
+  tamper('getMainAddresses', (answers) => void (answers[0].address = thief));
+  const addresses = (doNotVerify: boolean) =>
+    ask((done) => owner.client.getMainAddresses({ doNotVerify }, done as never));
+  await expect(addresses(false)).rejects.toEqual(compromised);
+  await expect(addresses(true)).resolves.toContainEqual(
+    expect.objectContaining({ address: thief }),
+  );
+});
+
+describe('in a shared wallet', () => {
+  let ann: Person;
+  let bob: Person;
+
+  beforeAll(async () => {
+    ann = new Person(services, 'btc', 2);
+    bob = new Person(services, 'btc', 2);
+    await ann.create(2, 2);
+    await bob.join((await ann.status()).wallet.secret!, 'Bob');
+    await ann.open();
+    await ann.receive('1000000');
+    await ann.propose(request);
+  });
+
+  it.each<[string, (txp: WireProposal) => unknown]>([
+    ['recipient', (txp) => (txp.outputs[0].toAddress = thief)],
+    ['fee', (txp) => (txp.fee = '1')],
+    ['text', (txp) => (txp.message = 'x')],
+    ['creator', (txp) => (txp.creatorId = bob.client.credentials.velkerId)],
+  ])('refuses a proposal whose %s its creator did not sign', async (_, change) => {
+    tamper('getStatus', ({ pendingTxps }) => void change(pendingTxps[0]));
+    await expect(bob.status()).rejects.toEqual(compromised);
+  });
+
+  it('refuses other terms and members', async () => {
+    tamper('getWallet', (wallet) => void (wallet.m = 1));
+    await expect(bob.open()).rejects.toEqual(compromised);
+    const stranger = new Person(services, 'btc', 2);
+    await stranger.create(2, 2);
+    const { xPubKey } = stranger.client.credentials;
+    tamper('getWallet', (wallet) => void (wallet.velkers[0].xPubKey = xPubKey));
+    await expect(bob.open()).rejects.toEqual(compromised);
+  });
+
+  it('takes no harm from an answer that comes late', async () => {
+    tamper('getWallet', (wallet) => void wallet.velkers.pop());
+    await bob.open();
+    expect(bob.client.isComplete()).toBe(true);
+  });
+});
+
+it.each([null, {}, 'text', { wallet: {} }])('goes on after the answer %j', async (answer) => {
+  tamper('getStatus', () => answer ?? 0);
+  await expect(owner.status()).rejects.toEqual(compromised);
+  vi.unstubAllGlobals();
+  await expect(owner.status()).resolves.toMatchObject({ wallet: { status: 'complete' } });
+});
