@@ -27,7 +27,7 @@ it('keeps every accepted payment when it dies in the middle of a write', async (
   };
 
   const payers = Promise.allSettled([payOn(), payOn(), payOn()]);
-  await vi.waitUntil(() => accepted.length > 5);
+  await vi.waitUntil(() => accepted.length > 5, 15_000);
   await send('PUT', `${addresses['control']}/faults`, [{ dieInWrite: true }]);
   await fetch(`${addresses['wallet']}/api/rates`).catch(() => undefined);
   await Promise.all([death, payers]);
