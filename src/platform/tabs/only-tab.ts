@@ -15,7 +15,9 @@ export function becomeOnlyTab(): Promise<void> {
       .request('fernwick', { signal: AbortSignal.timeout(PATIENCE) }, untilClosed)
       .catch((cause) =>
         reject(
-          new Error('Fernwick is open in another tab. Please close that one first.', { cause }),
+          new Error('Fernwick is open in another tab. Close that one, then reload this page.', {
+            cause,
+          }),
         ),
       );
   });

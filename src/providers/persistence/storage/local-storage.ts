@@ -25,7 +25,7 @@ export class LocalStorage extends StorageBackend {
   }
 
   protected async openStore(): Promise<void> {
-    if (!isSecureContext) throw new Error('Wallets are safe on an https page only');
+    if (!isSecureContext) throw new Error('Fernwick can keep wallets safe on an https page only.');
     if (!this.isOnlyTab) await becomeOnlyTab();
     this.isOnlyTab = true;
     await this.database.open();
