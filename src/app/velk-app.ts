@@ -2,6 +2,7 @@ import { AfterViewInit, Component, inject, viewChild } from '@angular/core';
 import { IonApp, IonNav, Platform } from '@ionic/angular';
 import { LockScreenComponent } from '../components/lock-screen/lock-screen.component';
 import { PageStack } from '../components/page-stack/page-stack.directive';
+import { preloadPages } from '../pages/registry';
 import { AppProvider } from '../providers/app/app.provider';
 import { LockProvider } from '../providers/lock/lock.provider';
 import { Logger } from '../providers/logger/logger';
@@ -44,5 +45,6 @@ export class VelkApp implements AfterViewInit {
       return;
     }
     await this.nav().setRoot('TabsPage');
+    void preloadPages();
   }
 }

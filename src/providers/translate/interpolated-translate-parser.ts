@@ -11,9 +11,8 @@ export class InterpolatedTranslateParser {
   interpolate(text: string, params?: TextParams): string {
     if (!params) return text;
     return text.replace(this.templateMatcher, (placeholder, name: string) => {
-      const value = valueOf(name, params);
-      // eslint-disable-next-line @typescript-eslint/no-base-to-string -- a record is a mistake that shows
-      return value === undefined || value === null ? placeholder : String(value);
+      const value = name ? valueOf(name, params) : undefined;
+      return value === undefined || value === null ? placeholder : String(value as string);
     });
   }
 }
