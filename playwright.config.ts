@@ -14,7 +14,7 @@ export default defineConfig({
     launchOptions: browserOptions(services),
   },
   projects: [
-    { name: 'app', testMatch: '*.spec.ts', use: { baseURL: process.env['APP_URL'] } },
+    { name: 'app', testIgnore: '**/harness/**', use: { baseURL: process.env['APP_URL'] } },
     // A small application of its own, on the same navigation.
     {
       name: 'harness',

@@ -47,6 +47,26 @@ test('a page opened from outside goes on the selected tab of the topmost tabs', 
   await expect(page.locator('page-amount')).toHaveCount(2);
 });
 
+test('a tap on the shown tab goes back to its first page', async ({ page }) => {
+  for (let i = 0; i < 2; i++) await publish(page, 'IncomingDataRedir', amountPage);
+  await expect(page.locator('page-amount')).toHaveCount(2);
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect(page.locator('page-amount')).toHaveCount(0);
+  await expect(page.locator('page-home')).toBeVisible();
+});
+
+test('a page that takes the place of another leaves the way back to the one before', async ({
+  page,
+}) => {
+  await publish(page, 'IncomingDataRedir', amountPage);
+  await page.locator('page-amount').getByText('Next').click();
+  await page.locator('page-confirm').getByText('Find recipient').click();
+  await expect(page.locator('page-send')).toBeVisible();
+  await expect(page.locator('page-confirm')).toHaveCount(0);
+  await pressBack(page);
+  await expect(page.locator('page-amount')).toBeVisible();
+});
+
 test('the scanner shows through the wallet modal, which stays alive', async ({ page }) => {
   await press(page, 'Savings');
   await page.getByRole('tab', { name: 'Send' }).click();
@@ -62,6 +82,24 @@ test('the scanner shows through the wallet modal, which stays alive', async ({ p
   await expect(send).toBeHidden();
   await pressBack(page);
   await expect(send).toBeVisible();
+});
+
+test('a modal answers who opened it', async ({ page }) => {
+  await press(page, 'Search');
+  await page.getByText('First result').click();
+  await expect(page.locator('page-home output')).toHaveText('txid');
+});
+
+test('what is told to close before it is on screen never gets there', async ({ page }) => {
+  await page.locator('page-home').evaluate(async (element) => {
+    const { overlays } = ng.getComponent<{
+      overlays: { openLoading(options: object): { dismiss(): void; closed: Promise<unknown> } };
+    }>(element);
+    const busy = overlays.openLoading({});
+    document.addEventListener('ionLoadingWillPresent', () => console.error('shown'));
+    busy.dismiss();
+    await busy.closed;
+  });
 });
 
 test.describe('animated', () => {

@@ -24,6 +24,7 @@ import { NavigationProvider } from 'src/providers/navigation/navigation.provider
     <ion-content>
       <p>{{ amount() }} to {{ toAddress() }}</p>
       <ion-button (click)="changeAmount()">Change amount</ion-button>
+      <ion-button (click)="stack.replace('SendPage')">Find recipient</ion-button>
       <ion-button (click)="startOver()">Start over</ion-button>
     </ion-content>
   `,
@@ -31,7 +32,7 @@ import { NavigationProvider } from 'src/providers/navigation/navigation.provider
 export class ConfirmPage {
   readonly toAddress = input.required<string>();
   readonly amount = input.required<number>();
-  private readonly stack = inject(PageStack);
+  protected readonly stack = inject(PageStack);
   private readonly navigation = inject(NavigationProvider);
 
   protected changeAmount(): void {
