@@ -12,7 +12,7 @@ export class InterpolatedTranslateParser {
     if (!params) return text;
     return text.replace(this.templateMatcher, (placeholder, name: string) => {
       const value = name ? valueOf(name, params) : undefined;
-      return value === undefined || value === null ? placeholder : String(value as string);
+      return String((value as string | number | null | undefined) ?? placeholder);
     });
   }
 }
