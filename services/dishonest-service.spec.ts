@@ -25,14 +25,15 @@ beforeAll(async () => {
 afterEach(() => vi.unstubAllGlobals());
 afterAll(() => services.stop());
 
+const honestFetch = globalThis.fetch;
+
 /** Lets `change` alter what the service answers to an operation. */
 function tamper<Name extends OperationName>(
   operation: Name,
   change: (answer: Operations[Name]['answer']) => unknown,
 ): void {
-  const honest = globalThis.fetch;
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    const response = await honest(url, init);
+    const response = await honestFetch(url, init);
     if (!url.endsWith('/' + operation)) return response;
     const answer = (await response.json()) as Operations[Name]['answer'];
     return Response.json(change(answer) ?? answer);
@@ -134,6 +135,27 @@ describe('in a shared wallet', () => {
   ])('refuses a proposal whose %s its creator did not sign', async (_, change) => {
     tamper('getStatus', ({ pendingTxps }) => void change(pendingTxps[0]));
     await expect(bob.status()).rejects.toEqual(compromised);
+  });
+
+  it('never gets to see a secret', async () => {
+    const sent = vi.fn((...request: Parameters<typeof fetch>) => honestFetch(...request));
+    vi.stubGlobal('fetch', sent);
+    const cid = new Person(services, 'btc', 2);
+    await cid.create(2, 2);
+    const dan = new Person(services, 'btc', 2);
+    await dan.join((await cid.status()).wallet.secret!, 'Dan');
+    await cid.open();
+    await cid.receive('1000000');
+    await cid.sign(await cid.propose({ ...request, message: 'a surprise' }));
+
+    const { walletPrivKey, sharedEncryptingKey, requestPrivKey } = cid.client.credentials;
+    const { mnemonic, xPrivKey } = cid.key.get();
+    const traffic = JSON.stringify(sent.mock.calls);
+    const secrets = [walletPrivKey, sharedEncryptingKey, requestPrivKey, mnemonic, xPrivKey];
+    for (const secret of [...secrets, 'a surprise', 'Savings', 'Dan']) {
+      expect(secret).toBeTruthy();
+      expect(traffic).not.toContain(secret);
+    }
   });
 
   it('refuses other terms and members', async () => {

@@ -46,6 +46,8 @@ describe.each([
     const published = await payer.propose(request);
     expect(published).toMatchObject({ status: 'pending', fee: quote.fee, amount, message: 'rent' });
 
+    // The app hands back what it has decorated.
+    Object.assign(published, { wallet: payer.client, toAddress: 'bitcoin:', amount: 0 });
     const accepted = await payer.sign(published);
     expect(accepted.status).toBe('accepted');
     const sent = await payer.send(accepted);
