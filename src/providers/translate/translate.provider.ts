@@ -1,5 +1,6 @@
 import { Injectable, InjectionToken, inject, signal } from '@angular/core';
 import { Subject } from 'rxjs';
+import { Logger } from '../logger/logger';
 import { TextParams, translateParserFactory } from './interpolated-translate-parser';
 import { MyMissingTranslationHandler } from './missing-translation-handler';
 
@@ -23,6 +24,7 @@ export class TranslateProvider {
   readonly onLangChange = new Subject<string>();
 
   private readonly loader = inject(CATALOGUE_LOADER, { optional: true });
+  private readonly logger = inject(Logger);
   private readonly parser = translateParserFactory();
   private readonly missing = new MyMissingTranslationHandler();
   private readonly catalogues = signal<ReadonlyMap<string, Catalogue>>(new Map());
@@ -95,7 +97,7 @@ export class TranslateProvider {
       this.catalogues.update((catalogues) => new Map(catalogues).set(language, catalogue));
     } catch (error) {
       this.loading.delete(language);
-      console.warn(`The texts of "${language}" could not be loaded.`, error);
+      this.logger.warn(`The texts of "${language}" could not be loaded:`, error);
     }
   }
 }
