@@ -1,5 +1,6 @@
 import { Key } from '../wallet-client/key';
 import type { Txp, TxpRequest } from '../wallet-client/proposals';
+import type { SendMaxInfo } from '../wallet-client/records';
 import type { Operations, OperationName, WireProposal } from '../wallet-client/wire';
 import type { Services } from './start-services';
 import { ask, Person, startTestServices } from './testing';
@@ -63,6 +64,14 @@ it('refuses to sign when another proposal comes back from publishing', async () 
   const earlier = await owner.createProposal(request);
   tamper('publishTxProposal', (txp) => ({ ...earlier.exact.proposal, signature: txp.signature }));
   await expect(owner.propose(request)).rejects.toEqual(compromised);
+});
+
+it('refuses to send all at a dearer rate', async () => {
+  const askFor = () =>
+    ask<SendMaxInfo>((done) => owner.client.getSendMaxInfo({ feePerKb: 2000 }, done));
+  const { fee } = await askFor();
+  tamper('getSendMaxInfo', (info) => void (info.fee = String(fee * 2)));
+  await expect(askFor()).rejects.toEqual(compromised);
 });
 
 describe('signing', () => {
@@ -156,6 +165,21 @@ describe('in a shared wallet', () => {
       expect(secret).toBeTruthy();
       expect(traffic).not.toContain(secret);
     }
+  });
+
+  it('has no address before all have joined', async () => {
+    const cid = new Person(services, 'btc', 2);
+    await cid.create(2, 2);
+    tamper('createAddress', () => ({ address: thief, path: 'm/0/0', createdOn: 1 }));
+    await expect(cid.address()).rejects.toMatchObject({ code: 'WALLET_NOT_COMPLETE' });
+  });
+
+  it('refuses a proposal that is said to be unpublished', async () => {
+    tamper('getStatus', ({ pendingTxps: [txp] }) => {
+      txp.status = 'temporary';
+      delete txp.signature;
+    });
+    await expect(bob.status()).rejects.toEqual(compromised);
   });
 
   it('refuses other terms and members', async () => {

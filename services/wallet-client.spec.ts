@@ -165,6 +165,47 @@ function importWallets(words: string): Promise<{ key: Key; clients: Client[] }> 
   );
 }
 
+it('copies the members into a duplicate for another coin', async () => {
+  const ann = new Person(services, 'btc', 2);
+  const bob = new Person(services, 'btc', 2);
+  await ann.create(2, 2);
+  await bob.join((await ann.status()).wallet.secret!, 'Bob');
+  await ann.open();
+
+  const duplicate = new Person(services, 'nvx', 2, ann.key);
+  const { walletPrivKey, publicKeyRing } = ann.client.credentials;
+  await ask((done) => duplicate.client.createWallet('Copy', 'Ann', 2, 2, { walletPrivKey }, done));
+  const { walletId } = duplicate.client.credentials;
+  const key = Tavrin.PrivateKey.fromString(walletPrivKey!);
+  const copied = await Promise.allSettled(
+    publicKeyRing.map(({ xPubKey, requestPubKey, velkerName }) =>
+      ask((done) =>
+        duplicate.client._doJoinWallet(
+          walletId!,
+          key,
+          xPubKey,
+          requestPubKey,
+          velkerName,
+          { coin: 'nvx' },
+          done,
+        ),
+      ),
+    ),
+  );
+  expect(copied).toMatchObject([
+    { reason: expect.any(errors.VELKER_IN_WALLET) as unknown },
+    { status: 'fulfilled' },
+  ]);
+  expect(duplicate.client.isComplete()).toBe(true);
+
+  const { clients } = await importWallets(bob.key.get().mnemonic!);
+  expect(clients.map(({ credentials: { coin, n } }) => [coin, n])).toEqual([
+    ['btc', 2],
+    ['nvx', 2],
+  ]);
+  expect(clients[1].credentials.sharedEncryptingKey).toBeUndefined();
+});
+
 describe('importing', () => {
   it('finds all wallets of a phrase, also those at the paths of earlier versions', async () => {
     const legacy = { useLegacyCoinType: true };

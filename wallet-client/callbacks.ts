@@ -19,3 +19,8 @@ function toError(error: unknown): Error {
   if (error instanceof TwcError) return error;
   return new errors.SERVER_COMPROMISED(undefined, { cause: error });
 }
+
+/** Lets the screen go on in the middle of long work. */
+export function nextTurn(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
+}

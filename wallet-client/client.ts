@@ -1,7 +1,7 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { deriveAddress } from './addresses/derive';
 import { decryptPaperKey } from './bip38';
-import { answer, type Callback } from './callbacks';
+import { answer, type Callback, nextTurn } from './callbacks';
 import { Connection, MerchantRefusal } from './connection';
 import { type Credentials, readCredentials } from './credentials';
 import { Emitter } from './emitter';
@@ -12,9 +12,11 @@ import { isDerivationSound, isDeviceSound } from './key-check';
 import { completeCredentials } from './members';
 import { Poller } from './poller';
 import {
-  approvedProposal,
+  approvedPayment,
   checkAnswer,
+  highestFee,
   sealMemo,
+  toPublishedTxp,
   toTxp,
   toWireRequest,
   type Txp,
@@ -40,8 +42,8 @@ import {
 } from './records';
 import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
 import { signText } from './signing';
-import { proposalText } from './transactions/proposal';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
+import { proposalText } from './transactions/proposal';
 import { type Amount, toAmountText, toNumber } from './wire-amounts';
 import type {
   CoinCode,
@@ -261,7 +263,7 @@ export class Client extends Emitter<ClientEvents> {
     answer(callback, async () => {
       const status = await this.ask('getStatus', {});
       this.update(status.wallet);
-      status.balance.byAddress.forEach((entry) => this.verify(entry));
+      await this.verify(status.balance.byAddress);
       return toStatus(this.credentials, status);
     });
   }
@@ -269,7 +271,7 @@ export class Client extends Emitter<ClientEvents> {
   getBalance(_options: object, callback: Callback<Balance>): void {
     answer(callback, async () => {
       const balance = await this.ask('getBalance', {});
-      balance.byAddress.forEach((entry) => this.verify(entry));
+      await this.verify(balance.byAddress);
       return toBalance(balance);
     });
   }
@@ -277,7 +279,7 @@ export class Client extends Emitter<ClientEvents> {
   getUtxos(_options: object, callback: Callback<Utxo[]>): void {
     answer(callback, async () => {
       const utxos = await this.ask('getUtxos', {});
-      utxos.forEach((utxo) => this.verify(utxo));
+      await this.verify(utxos);
       return utxos.map(toUtxo);
     });
   }
@@ -286,7 +288,7 @@ export class Client extends Emitter<ClientEvents> {
   createAddress(_options: object, callback: Callback<WireAddress>): void {
     answer(callback, async () => {
       const address = await this.ask('createAddress', {});
-      this.verify(address);
+      await this.verify([address]);
       return address;
     });
   }
@@ -298,18 +300,24 @@ export class Client extends Emitter<ClientEvents> {
     answer(callback, async () => {
       const { reverse, limit, doNotVerify } = options;
       const addresses = await this.ask('getMainAddresses', { reverse, limit });
-      if (!doNotVerify) addresses.forEach((address) => this.verify(address));
+      if (!doNotVerify) await this.verify(addresses);
       return addresses;
     });
   }
 
-  /** Refuses an address that isn't the wallet's. */
-  private verify({ address, path }: Pick<WireAddress, 'address' | 'path'>): void {
-    const derived =
-      this.derivedAddresses.get(path) ??
-      deriveAddress({ ...this.credentials, m: this.credentials.m! }, path).address;
-    if (derived !== address) throw new errors.SERVER_COMPROMISED();
-    this.derivedAddresses.set(path, derived);
+  /** Refuses addresses that aren't the wallet's. */
+  private async verify(entries: Pick<WireAddress, 'address' | 'path'>[]): Promise<void> {
+    // Without the keys of all members no one could ever spend what is paid there.
+    if (entries.length > 0 && !this.isComplete()) throw new errors.WALLET_NOT_COMPLETE();
+    const source = { ...this.credentials, m: this.credentials.m! };
+    const known = this.derivedAddresses;
+    for (const { address, path } of entries) {
+      if (!known.has(path)) {
+        known.set(path, deriveAddress(source, path).address);
+        if (known.size % 100 === 0) await nextTurn();
+      }
+      if (known.get(path) !== address) throw new errors.SERVER_COMPROMISED();
+    }
   }
 
   /** Answers once the service has taken the request; `scanStatus` tells how it goes on. */
@@ -370,7 +378,10 @@ export class Client extends Emitter<ClientEvents> {
     { outputs, feeLevel, dryRun }: WireProposalRequest,
     proposal: WireProposal,
   ): void {
-    const payment = JSON.stringify([outputs.map((x) => [x.toAddress, x.amount]), feeLevel]);
+    const payment = JSON.stringify([
+      outputs.map(({ toAddress, amount }) => [toAddress, amount]),
+      feeLevel,
+    ]);
     const fee = BigInt(proposal.fee);
     if (dryRun) this.quote = { payment, fee };
     else if (this.quote?.payment === payment && fee > 2n * this.quote.fee) {
@@ -382,25 +393,25 @@ export class Client extends Emitter<ClientEvents> {
     answer(callback, async () => {
       const { requestPrivKey } = this.credentials;
       if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
-      const text = proposalText(approvedProposal(txp).proposal);
+      const text = proposalText(approvedPayment(txp).proposal);
       const signature = signText(requestPrivKey, text);
       const published = await this.ask('publishTxProposal', { id: txp.id, signature });
       // The answer is what will be signed next.
       if (proposalText(published) !== text) throw new errors.SERVER_COMPROMISED();
-      return toTxp(this.credentials, published);
+      return toPublishedTxp(this.credentials, published);
     });
   }
 
   /** `signatures` as `sign` of the key gives them. */
   pushSignatures({ id }: Txp, signatures: string[], callback: Callback<Txp>): void {
     answer(callback, async () =>
-      toTxp(this.credentials, await this.ask('pushSignatures', { id, signatures })),
+      toPublishedTxp(this.credentials, await this.ask('pushSignatures', { id, signatures })),
     );
   }
 
   rejectTxProposal({ id }: Txp, _reason: string | null, callback: Callback<Txp>): void {
     answer(callback, async () =>
-      toTxp(this.credentials, await this.ask('rejectTxProposal', { id })),
+      toPublishedTxp(this.credentials, await this.ask('rejectTxProposal', { id })),
     );
   }
 
@@ -417,12 +428,12 @@ export class Client extends Emitter<ClientEvents> {
   ): void {
     answer<{ txp: Txp; memo?: string }>(
       (error, result) => {
-        if (error instanceof MerchantRefusal) callback(utf8ToBytes(error.message), undefined!);
-        else callback(error, result?.txp, result?.memo);
+        const reason = error instanceof MerchantRefusal ? utf8ToBytes(error.message) : error;
+        callback(reason, result?.txp, result?.memo);
       },
       async () => {
         const { txp, memo } = await this.ask('broadcastTxProposal', { id });
-        return { txp: toTxp(this.credentials, txp), memo };
+        return { txp: toPublishedTxp(this.credentials, txp), memo };
       },
     );
   }
@@ -431,7 +442,7 @@ export class Client extends Emitter<ClientEvents> {
     answer(callback, async () => {
       const proposal = await this.ask('getTx', { id });
       if (proposal.id !== id) throw new errors.SERVER_COMPROMISED();
-      return toTxp(this.credentials, proposal);
+      return toPublishedTxp(this.credentials, proposal);
     });
   }
 
@@ -440,11 +451,15 @@ export class Client extends Emitter<ClientEvents> {
     callback: Callback<SendMaxInfo>,
   ): void {
     answer(callback, async () => {
-      const { feePerKb, excludeUnconfirmedUtxos } = options;
-      const info = await this.ask('getSendMaxInfo', {
-        feePerKb: feePerKb === undefined ? undefined : toAmountText(feePerKb),
-        excludeUnconfirmedUtxos,
-      });
+      const { excludeUnconfirmedUtxos } = options;
+      const feePerKb = options.feePerKb === undefined ? undefined : toAmountText(options.feePerKb);
+      const info = await this.ask('getSendMaxInfo', { feePerKb, excludeUnconfirmedUtxos });
+      const { fee, inputs } = info;
+      const isTooHigh =
+        feePerKb !== undefined &&
+        this.credentials.coin !== 'eth' &&
+        BigInt(fee) > highestFee(this.credentials, feePerKb, inputs.length, 1);
+      if (isTooHigh) throw new errors.SERVER_COMPROMISED('The fee is above the rate asked for');
       return toSendMaxInfo(info);
     });
   }

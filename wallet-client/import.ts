@@ -1,6 +1,7 @@
 import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
 import type { HDKey } from '@scure/bip32';
 import { publicTextOf } from './addresses/public-keys';
+import { nextTurn } from './callbacks';
 import { coinCodes, networkNames } from './coins';
 import type { Connection } from './connection';
 import { type Credentials, requestKeyOf } from './credentials';
@@ -74,11 +75,11 @@ async function search(
     if (searched.has(name)) continue;
     searched.add(name);
 
-    // Coins share accounts. Deriving one takes long, and the screen must go on meanwhile.
+    // Coins share accounts, and deriving one takes long.
     const accountName = network + rootPath;
     if (!accounts.has(accountName)) {
       accounts.set(accountName, signAsAccount(key.accountKey(rootPath), network, text));
-      if (accounts.size % 10 === 0) await new Promise((resolve) => setTimeout(resolve));
+      if (accounts.size % 10 === 0) await nextTurn();
     }
     const account = accounts.get(accountName)!;
     candidates.push({ ...place, ...account, id: velkerIdOf(coin, network, account.xPubKey) });

@@ -61,20 +61,20 @@ export function completeCredentials(known: Credentials, wallet: WireWallet): Cre
   const keys = known.walletId
     ? { walletPrivKey, sharedEncryptingKey }
     : findWalletKeys(known, wallet, own);
-  const nameOf = (sealed: SealedText) => readText(keys.sharedEncryptingKey, sealed) ?? '';
+  const read = (sealed: SealedText) => readText(keys.sharedEncryptingKey, sealed) ?? '';
   return {
     ...rest,
     walletId: wallet.id,
-    walletName: known.walletName ?? nameOf(wallet.name),
+    walletName: known.walletName ?? read(wallet.name),
     m: wallet.m,
     n: wallet.n,
-    velkerName: known.velkerName ?? nameOf(own.name),
+    velkerName: known.velkerName ?? read(own.name),
     addressType: wallet.addressType,
     singleAddress: wallet.singleAddress,
     publicKeyRing: wallet.velkers.map(({ xPubKey, requestPubKey, name }) => ({
       xPubKey,
       requestPubKey,
-      velkerName: nameOf(name),
+      velkerName: read(name),
     })),
     ...keys,
   };
@@ -121,6 +121,10 @@ function findWalletKeys(
 export function memberOf(credentials: Credentials, velkerId: string): RingEntry | undefined {
   const { coin, network, publicKeyRing } = credentials;
   return publicKeyRing.find(({ xPubKey }) => velkerIdOf(coin, network, xPubKey) === velkerId);
+}
+
+export function nameOf(credentials: Credentials, velkerId: string): string {
+  return memberOf(credentials, velkerId)?.velkerName ?? '';
 }
 
 /** Undefined for a text that can't be opened: another member may have sealed anything. */

@@ -6,12 +6,13 @@ import { type Amount, toAmountText, toNumber } from './wire-amounts';
 import { coins } from './coins';
 import type { Credentials } from './credentials';
 import { errors } from './errors';
-import { memberOf, readText, termsOf } from './members';
+import { memberOf, nameOf, readText, termsOf } from './members';
 import { sealText } from './sealing';
 import { isSignedBy } from './signing';
 import { estimateSize, feeOf } from './transactions/fees';
 import { buildProposal, checkInputs, proposalText, signProposal } from './transactions/proposal';
 import type {
+  AmountText,
   CoinCode,
   NetworkName,
   SealedText,
@@ -125,31 +126,41 @@ function isFeeAgreed(
   { fee, feePerKb }: WireProposalRequest,
   { coin, eth, inputs, outputs, fee: charged }: WireProposal,
 ): boolean {
+  if (fee === undefined && feePerKb === undefined) return true;
+  if (eth && feePerKb !== undefined) return eth.gasPrice === feePerKb;
+  const agreed = fee ?? highestFee(wallet, feePerKb!, inputs.length, outputs.length + 1);
   // Change that is too small to be an output is left to the fee.
-  const isAtMost = (agreed: bigint) => BigInt(charged) <= agreed + coins[coin].dust;
-  if (fee !== undefined) return isAtMost(BigInt(fee));
-  if (feePerKb === undefined) return true;
-  if (eth) return eth.gasPrice === feePerKb;
-  const withChange = [...outputs, 'change'].map(() => ({ script: LONGEST_SCRIPT }));
-  const terms = termsOf(wallet);
-  const size = estimateSize(terms, inputs.length, withChange);
-  return isAtMost(feeOf(size, BigInt(feePerKb)));
+  return BigInt(charged) <= BigInt(agreed) + coins[coin].dust;
 }
 
-/** Of all scripts that an address stands for. */
-const LONGEST_SCRIPT = new Uint8Array(34);
+/** What a transaction of btc, nvx or bch may cost at this rate, whomever it pays. */
+export function highestFee(
+  wallet: Credentials,
+  feePerKb: AmountText,
+  inputCount: number,
+  outputCount: number,
+): bigint {
+  const outputs = Array<typeof LONGEST_OUTPUT>(outputCount).fill(LONGEST_OUTPUT);
+  return feeOf(estimateSize(termsOf(wallet), inputCount, outputs), BigInt(feePerKb));
+}
 
-/** Reads a proposal of the service. A published one must be signed by its creator. */
+/** No address stands for a longer script. */
+const LONGEST_OUTPUT = { script: new Uint8Array(34) };
+
+/** Reads a published proposal, which its creator must have signed as it stands. */
+export function toPublishedTxp(credentials: Credentials, proposal: WireProposal): Txp {
+  const { requestPubKey = '' } = memberOf(credentials, proposal.creatorId) ?? {};
+  if (!isSignedBy(requestPubKey, proposalText(proposal), proposal.signature ?? '')) {
+    throw new errors.SERVER_COMPROMISED('A proposal was altered');
+  }
+  return toTxp(credentials, proposal);
+}
+
 export function toTxp(credentials: Credentials, proposal: WireProposal): Txp {
   const { walletId, coin, network, sharedEncryptingKey } = credentials;
-  const creator = memberOf(credentials, proposal.creatorId);
   const isOurs =
     proposal.walletId === walletId && proposal.coin === coin && proposal.network === network;
-  const isGenuine =
-    proposal.status === 'temporary' ||
-    isSignedBy(creator?.requestPubKey ?? '', proposalText(proposal), proposal.signature ?? '');
-  if (!isOurs || !isGenuine) throw new errors.SERVER_COMPROMISED('A proposal was altered');
-
+  if (!isOurs) throw new errors.SERVER_COMPROMISED('The proposal is of another wallet');
   return {
     id: proposal.id,
     walletId,
@@ -169,7 +180,7 @@ export function toTxp(credentials: Credentials, proposal: WireProposal): Txp {
     message: readText(sharedEncryptingKey, proposal.message),
     payProUrl: proposal.payProUrl,
     customData: readCustomData(sharedEncryptingKey, proposal.customData),
-    creatorName: creator?.velkerName ?? '',
+    creatorName: nameOf(credentials, proposal.creatorId),
     createdOn: proposal.createdOn,
     requiredSignatures: proposal.requiredSignatures,
     actions: toActions(credentials, proposal.actions),
@@ -200,7 +211,7 @@ export function toActions(credentials: Credentials, actions: WireAction[]): TxpA
   return actions.map(({ type, velkerId, createdOn }) => ({
     type,
     velkerId,
-    velkerName: memberOf(credentials, velkerId)?.velkerName ?? '',
+    velkerName: nameOf(credentials, velkerId),
     createdOn,
   }));
 }
@@ -214,8 +225,8 @@ export function readCustomData(key: string | undefined, data: string | undefined
   }
 }
 
-/** The proposal behind what the app shows, for publishing and signing. */
-export function approvedProposal({ outputs, fee, exact }: Txp): Txp['exact'] {
+/** What the app shows, in exact amounts. Only this is published and signed. */
+export function approvedPayment({ outputs, fee, exact }: Txp): Txp['exact'] {
   const { proposal } = exact;
   const isShown =
     fee === toNumber(proposal.fee) &&
@@ -230,13 +241,11 @@ export function approvedProposal({ outputs, fee, exact }: Txp): Txp['exact'] {
 
 /** Signs with the private key of the account. Gives what `pushSignatures` takes. */
 export function signTxp(account: HDKey, txp: Txp): string[] {
-  const { proposal, wallet } = approvedProposal(txp);
+  const { proposal, wallet } = approvedPayment(txp);
   const isMember = wallet.publicKeyRing.some(({ xPubKey }) =>
     equalBytes(readExtendedKey(xPubKey).publicKey!, account.publicKey!),
   );
-  if (!isMember) {
-    throw new errors.MISSING_PRIVATE_KEY('The key is of another wallet');
-  }
+  if (!isMember) throw new errors.MISSING_PRIVATE_KEY('The key is of another wallet');
   checkInputs(wallet, proposal);
   return signProposal(buildProposal(wallet, proposal), account);
 }

@@ -1,8 +1,8 @@
 import { toNumber } from './wire-amounts';
 import type { Credentials } from './credentials';
 import { invitationCode } from './invitation';
-import { memberOf, readText } from './members';
-import { readCustomData, toActions, toTxp, type Txp, type TxpAction } from './proposals';
+import { nameOf, readText } from './members';
+import { readCustomData, toActions, toPublishedTxp, type Txp, type TxpAction } from './proposals';
 import type {
   WireBalance,
   WireFeeLevel,
@@ -76,7 +76,7 @@ export function toNote(
   return {
     txid,
     body: readText(credentials.sharedEncryptingKey, body) ?? '',
-    editedByName: memberOf(credentials, editedBy)?.velkerName ?? '',
+    editedByName: nameOf(credentials, editedBy),
     editedOn,
   };
 }
@@ -128,7 +128,7 @@ export function toHistoryEntry(credentials: Credentials, entry: WireHistoryEntry
       message: readText(key, proposal.message),
       customData: readCustomData(key, proposal.customData),
       payProUrl: proposal.payProUrl,
-      creatorName: memberOf(credentials, proposal.creatorId)?.velkerName ?? '',
+      creatorName: nameOf(credentials, proposal.creatorId),
       createdOn: proposal.createdOn,
       actions: toActions(credentials, proposal.actions),
     }),
@@ -202,7 +202,7 @@ export function toStatus(credentials: Credentials, status: WireStatus): Status {
       scanStatus: wallet.scanStatus,
     },
     balance: toBalance(balance),
-    pendingTxps: pendingTxps.map((proposal) => toTxp(credentials, proposal)),
+    pendingTxps: pendingTxps.map((proposal) => toPublishedTxp(credentials, proposal)),
     preferences,
     serverMessages,
   };
