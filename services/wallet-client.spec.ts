@@ -99,6 +99,7 @@ describe('a wallet of three, two of whom must sign', () => {
     expect(completed).not.toHaveBeenCalled();
 
     await cid.join(secret, 'Cid');
+    await new Person(services, 'btc', 3, cid.key).join(secret, 'Cid');
     expect(cid.client.isComplete()).toBe(true);
     const { wallet } = await ann.status();
     expect(wallet).toMatchObject({ status: 'complete', secret });

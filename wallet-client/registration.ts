@@ -72,8 +72,12 @@ export async function joinWallet(
     addressType,
     singleAddress,
   };
-  const velker = ownVelker(planned);
-  return completeCredentials(planned, await connection.ask('joinWallet', { walletId, velker }));
+  const joining = connection.ask('joinWallet', { walletId, velker: ownVelker(planned) });
+  // Whoever joined before, and lost the answer or the device's data, is simply back.
+  const joined =
+    (await unless(errors.VELKER_IN_WALLET, joining)) ??
+    (await connection.askAs(planned, 'getWallet', {}));
+  return completeCredentials(planned, joined);
 }
 
 /** Joins another member, whose public keys are known from another wallet. */

@@ -2,8 +2,9 @@
 import { execFileSync } from 'node:child_process';
 import { keyMeasures } from './keys';
 import type { Measure } from './measure';
+import { paymentMeasures } from './payments';
 
-const measures: Measure[] = [...keyMeasures];
+const measures: Measure[] = [...keyMeasures, ...paymentMeasures];
 const [wanted = '', isChild] = process.argv.slice(2);
 
 if (isChild) {
