@@ -51,7 +51,9 @@ function findInPage(): string[] {
   /** The colour behind an element, or undefined where a picture or gradient is. */
   function ground(element: Element | null): Color | undefined {
     if (!element) return [255, 255, 255, 1];
-    const { backgroundColor, backgroundImage } = getComputedStyle(element);
+    // Bars and pages of the framework have theirs beside the content.
+    const painted = element.shadowRoot?.querySelector('.toolbar-background, #background-content');
+    const { backgroundColor, backgroundImage } = getComputedStyle(painted ?? element);
     if (backgroundImage !== 'none') return undefined;
     const color = parse(backgroundColor);
     if (color[3] === 1) return color;

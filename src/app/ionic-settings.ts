@@ -1,5 +1,7 @@
 import { env } from '../environments/environment';
 
+const animated = env.enableAnimations && !matchMedia('(prefers-reduced-motion: reduce)').matches;
+
 /** How Ionic looks and behaves: alike on all devices. */
 export const ionicSettings = {
   mode: 'ios' as const,
@@ -7,5 +9,5 @@ export const ionicSettings = {
   backButtonText: '',
   useSetInputAPI: true,
   // Left out when on: it would win over the address, by which tests switch animations off.
-  ...(env.enableAnimations ? {} : { animated: false }),
+  ...(animated ? {} : { animated }),
 };
