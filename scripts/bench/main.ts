@@ -3,8 +3,9 @@ import { execFileSync } from 'node:child_process';
 import { keyMeasures } from './keys';
 import type { Measure } from './measure';
 import { paymentMeasures } from './payments';
+import { walletServiceMeasures } from './wallet-service';
 
-const measures: Measure[] = [...keyMeasures, ...paymentMeasures];
+const measures: Measure[] = [...keyMeasures, ...paymentMeasures, ...walletServiceMeasures];
 const [wanted = '', isChild] = process.argv.slice(2);
 
 if (isChild) {

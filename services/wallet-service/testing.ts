@@ -23,24 +23,27 @@ import type {
   WireVelker,
   WireWallet,
 } from '../../wallet-client/wire';
-import { openChains } from '../chains/chains';
+import { type Chains, openChains } from '../chains/chains';
 import { openWalletService, type WalletService } from './wallet-service';
 
 /** The wallet service on chains that make a block only when told, with a clock that tests set. */
 export class TestBed {
-  readonly chains = openChains({ byHand: true });
+  readonly chains: Chains;
   time = Date.now();
   service!: WalletService;
   private readonly folder = mkdtempSync(join(tmpdir(), 'fernwick-'));
   private app!: FastifyInstance;
 
-  constructor() {
+  /** The chains live in memory, if not told otherwise. */
+  constructor({ onDisk = false } = {}) {
+    const folder = onDisk ? join(this.folder, 'chains') : undefined;
+    this.chains = openChains({ byHand: true, folder });
     this.start();
   }
 
   start(): void {
-    const { chains, folder } = this;
-    this.service = openWalletService({ chains, folder, now: () => this.time });
+    const folder = join(this.folder, 'wallets');
+    this.service = openWalletService({ chains: this.chains, folder, now: () => this.time });
     this.app = fastify();
     this.service.addRoutes(this.app);
   }
@@ -53,7 +56,7 @@ export class TestBed {
   /** The chains go on. */
   forgetAll(): void {
     this.service.stop();
-    rmSync(this.folder, { recursive: true });
+    rmSync(join(this.folder, 'wallets'), { recursive: true });
     this.start();
   }
 
