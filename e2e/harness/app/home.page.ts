@@ -63,7 +63,7 @@ export class HomePage {
   }
 
   protected openSheet(): void {
-    const sheet = this.sheets.create('InfoSheetComponent', { title: 'Hide all balances?' });
+    const sheet = this.sheets.createInfoSheet('hide-balances', { title: 'Hide all balances?' });
     void sheet.present();
     sheet.onDidDismiss((hidden) => {
       for (const wallet of this.wallets) wallet.balanceHidden = !!hidden;

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component } from '@angular/core';
 import { IonButton, IonSelect, IonSelectOption } from '@ionic/angular';
 import { ActionSheetParent } from 'src/components/action-sheet/action-sheet-parent';
 import { ActionSheetComponent } from 'src/components/action-sheet/action-sheet.component';
@@ -8,7 +8,7 @@ import { ActionSheetComponent } from 'src/components/action-sheet/action-sheet.c
   imports: [ActionSheetComponent, IonButton, IonSelect, IonSelectOption],
   template: `
     <action-sheet>
-      <h2>{{ title() }}</h2>
+      <h2>{{ params.title }}</h2>
       <ion-select label="Reason" interface="popover">
         <ion-select-option>Thieves</ion-select-option>
       </ion-select>
@@ -16,6 +16,4 @@ import { ActionSheetComponent } from 'src/components/action-sheet/action-sheet.c
     </action-sheet>
   `,
 })
-export class InfoSheetComponent extends ActionSheetParent<boolean> {
-  readonly title = input.required<string>();
-}
+export class InfoSheetComponent extends ActionSheetParent<boolean, { title: string }> {}
