@@ -1,7 +1,9 @@
 import { secp256k1 } from '@noble/curves/secp256k1.js';
+import { ripemd160 } from '@noble/hashes/legacy.js';
+import { sha256 } from '@noble/hashes/sha2.js';
 import { hex } from '@scure/base';
 import { OutScript, p2ms, p2pkh, p2sh, p2wpkh, SigHash, Transaction } from '@scure/btc-signer';
-import { Script } from '@scure/btc-signer/script.js';
+import { RawOldTx, Script } from '@scure/btc-signer/script.js';
 import { type AddressTarget, encodeAddress } from '../../wallet-client/addresses/codec';
 import type { CoinCode } from '../../wallet-client/wire';
 import type { Chain } from './chain';
@@ -205,6 +207,28 @@ describe.each(COINS)('%s', (coin) => {
     expect(chain.account(sharedAddress).confirmedBalance).toBe(95_000n);
     expect(() => chain.mine([rival])).not.toThrow();
   });
+});
+
+it('refuses to spend by a script that it cannot read', () => {
+  const chain = openChain('btc');
+  // It says that 11 bytes follow.
+  const script = Uint8Array.of(11);
+  const target: AddressTarget = { type: 'sh', hash: ripemd160(sha256(script)) };
+  const txid = chain.fund(encodeAddress('btc', 'livenet', target), 100_000n);
+  const raw = RawOldTx.encode({
+    version: 2,
+    inputs: [
+      {
+        txid: hex.decode(txid),
+        index: 0,
+        finalScriptSig: Script.encode([0, script]),
+        sequence: 0xffffffff,
+      },
+    ],
+    outputs: [{ script: single, amount: 90_000n }],
+    lockTime: 0,
+  });
+  expect(() => chain.broadcast(hex.encode(raw))).toThrow('only m-of-n scripts');
 });
 
 it('pays the newer address forms on btc only', () => {

@@ -60,8 +60,8 @@ export function checkInput(
   if (target.type !== 'sh' || !script || !equal(hash160(script), target.hash)) {
     throw new ChainError(`input ${index}: expected the script of the address`);
   }
-  const lock = OutScript.decode(script);
-  if (lock.type !== 'ms' || script.length > LARGEST_SCRIPT) {
+  const lock = readLock(script);
+  if (!lock || script.length > LARGEST_SCRIPT) {
     throw new ChainError(`input ${index}: only m-of-n scripts can be spent`);
   }
   // The check of m-of-n takes one item too many, which has to be empty.
@@ -136,6 +136,16 @@ function isSignature(signature: Uint8Array, digest: Uint8Array, publicKey: Uint8
     });
   } catch {
     return false;
+  }
+}
+
+/** Undefined for any other script than m-of-n. */
+function readLock(script: Uint8Array): { m: number; pubkeys: Uint8Array[] } | undefined {
+  try {
+    const lock = OutScript.decode(script);
+    return lock.type === 'ms' ? lock : undefined;
+  } catch {
+    return undefined;
   }
 }
 
