@@ -92,7 +92,7 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
     inputs: optional(list(input, 1000)),
     fee: optional(amount),
     message: optional(sealedText),
-    payProUrl: optional(text(2000)),
+    payProUrl: optional(text(2000, /^(https?:\/\/.*)?$/, 'a web address')),
     excludeUnconfirmedUtxos: optional(flag),
     dryRun: optional(flag),
     data: optional(callData),
