@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
-import { Connection, requestText } from './connection';
-import { isSignedBy, newPrivateKey, publicKeyOf } from './signing';
+import { Connection } from './connection';
+import { isSignedBy, newPrivateKey, publicKeyOf, requestText } from './signing';
 
 const requestPrivKey = newPrivateKey();
 const requester = { velkerId: 'ann', requestPrivKey };

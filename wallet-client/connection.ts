@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { errorFrom, errors, TwcError } from './errors';
-import { signText } from './signing';
+import { requestText, signText } from './signing';
 import type { MemberOperations, OpenOperations, Operations, WireError } from './wire';
 
 /** Who signs a request; credentials fit. */
@@ -19,17 +19,6 @@ export interface ConnectionOptions {
   partnerVersion?: string;
   /** Gets a line for each answer. */
   report: (line: string, status: number) => void;
-}
-
-/** What a member signs for each request, so that no one can alter it or send it again. */
-export function requestText(
-  operation: keyof MemberOperations,
-  velkerId: string,
-  time: string,
-  requestId: string,
-  bodyHash: string,
-): string {
-  return ['v1', operation, velkerId, time, requestId, bodyHash].join('\n');
 }
 
 /** A merchant didn't take a payment, and says why. */

@@ -6,7 +6,7 @@ import { derivationStrategyOf } from './paths';
 import { sharedKeyOf } from './sealing';
 import { publicKeyOf, subkey } from './signing';
 import { velkerIdOf } from './velkers';
-import type { CoinCode, NetworkName } from './wire';
+import type { AddressType, CoinCode, NetworkName } from './wire';
 
 /** One member of a wallet. */
 export interface RingEntry {
@@ -34,7 +34,7 @@ export interface Credentials {
   account: number;
   rootPath: string;
   /** Absent in old records. */
-  addressType?: 'P2PKH' | 'P2SH';
+  addressType?: AddressType;
   /** Absent in old records. */
   singleAddress?: boolean;
   derivationStrategy?: string;

@@ -2,6 +2,7 @@ import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { hkdf } from '@noble/hashes/hkdf.js';
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import type { OperationName } from './wire';
 
 /** A random private key, in hex. */
 export function newPrivateKey(): string {
@@ -29,4 +30,15 @@ export function isSignedBy(publicKey: string, text: string, signature: string): 
   } catch {
     return false;
   }
+}
+
+/** What a member signs for each request, so that no one can alter it or send it again. */
+export function requestText(
+  operation: OperationName,
+  velkerId: string,
+  time: string,
+  requestId: string,
+  bodyHash: string,
+): string {
+  return ['v1', operation, velkerId, time, requestId, bodyHash].join('\n');
 }

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
 import { errors } from '../../wallet-client/errors';
-import { requestText } from '../../wallet-client/connection';
-import { isSignedBy } from '../../wallet-client/signing';
+import { isSignedBy, requestText } from '../../wallet-client/signing';
 import type { MemberOperations } from '../../wallet-client/wire';
 import type { Member, Service } from './service';
 import { findMember } from './wallets';

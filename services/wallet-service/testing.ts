@@ -5,7 +5,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { accountPath } from '../../wallet-client/paths';
-import { newPrivateKey, publicKeyOf, signText } from '../../wallet-client/signing';
+import { newPrivateKey, publicKeyOf, requestText, signText } from '../../wallet-client/signing';
 import {
   buildProposal,
   joinProposal,
@@ -134,7 +134,7 @@ export class TestMember {
       'x-velker-id': this.id,
       'x-request-time': time,
       'x-request-id': requestId,
-      'x-signature': this.signText(['v1', operation, this.id, time, requestId, digest].join('\n')),
+      'x-signature': this.signText(requestText(operation, this.id, time, requestId, digest)),
     };
   }
 

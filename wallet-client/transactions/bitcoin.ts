@@ -52,7 +52,7 @@ export function orderInputs<T extends Pick<Input, 'txid' | 'vout'>>(inputs: read
   );
 }
 
-/** By amount, also after BIP 69. */
+/** The same for outputs: by amount, then by script. */
 export function orderOutputs(outputs: readonly Output[]): Output[] {
   return outputs.toSorted(
     (a, b) => Number(a.amount - b.amount) || compareBytes(a.script, b.script),
