@@ -1,17 +1,15 @@
 import { defineConfig } from '@playwright/test';
 import { browserOptions } from './scripts/browser';
 
-const services = JSON.parse(process.env['SERVICES'] ?? '{}') as Record<string, string>;
-
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
-  reporter: 'list',
+  reporter: [['list'], ['json', { outputFile: 'dist/reports/e2e.json' }]],
   workers: 4,
   globalSetup: './e2e/servers.ts',
   use: {
     viewport: { width: 390, height: 844 },
-    launchOptions: browserOptions(services),
+    launchOptions: browserOptions(),
   },
   projects: [
     { name: 'app', testIgnore: '**/harness/**', use: { baseURL: process.env['APP_URL'] } },

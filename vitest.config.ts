@@ -7,6 +7,7 @@ export default defineConfig({
   resolve: { tsconfigPaths: true },
   test: {
     globals: true,
+    reporters: ['default', ['json', { outputFile: 'dist/reports/unit.json' }]],
     // Keys are slow to lock by design, and machines may be busy.
     testTimeout: 30_000,
     projects: [

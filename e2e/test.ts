@@ -1,12 +1,30 @@
 import { test as base, expect } from '@playwright/test';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { browserOptions } from '../scripts/browser';
+import { startServices } from '../scripts/services.mjs';
 
 declare global {
   /** Angular gives the components of a development build away. */
   const ng: { getComponent<T>(element: Element | null): T };
 }
 
-/** Uncaught errors and console errors fail a test that doesn't take them out of `errors`. */
-export const test = base.extend<{ errors: string[] }>({
+interface TestFixtures {
+  /** Uncaught errors and console errors fail a test that doesn't take them out of here. */
+  errors: string[];
+}
+
+interface WorkerFixtures {
+  /**
+   * Addresses of the local services, which each worker has for itself in a fresh folder. The browser
+   * finds them where the app looks. `services.control` takes `PUT /faults`, and `POST /mine`,
+   * without which no block is made.
+   */
+  services: Record<string, string>;
+}
+
+export const test = base.extend<TestFixtures, WorkerFixtures>({
   errors: [
     async ({ page }, use) => {
       const errors: string[] = [];
@@ -19,4 +37,16 @@ export const test = base.extend<{ errors: string[] }>({
     },
     { auto: true },
   ],
+  services: [
+    // eslint-disable-next-line no-empty-pattern -- Playwright reads here which fixtures are needed.
+    async ({}, use) => {
+      const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-e2e-'));
+      const services = await startServices({ dataDir, freePorts: true, faults: true });
+      await use(services.addresses);
+      await services.stop();
+      await rm(dataDir, { recursive: true });
+    },
+    { scope: 'worker' },
+  ],
+  launchOptions: [async ({ services }, use) => use(browserOptions(services)), { scope: 'worker' }],
 });

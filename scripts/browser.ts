@@ -7,6 +7,6 @@ export function browserOptions(addresses: Partial<Record<PortName, string>> = {}
   const rules = Object.entries(addresses).map(
     ([name, address]) => `MAP 127.0.0.1:${PORTS[name as PortName]} ${new URL(address).host}`,
   );
-  const { executablePath, args } = chromiumOptions;
-  return { executablePath, args: [...args, `--host-resolver-rules=${rules.join(', ')}`] };
+  const { args, ...options } = chromiumOptions;
+  return { ...options, args: [...args, `--host-resolver-rules=${rules.join(', ')}`] };
 }

@@ -1,11 +1,15 @@
+import { spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { finish } from './processes.mjs';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
 
 /** How `chromium.launch()` starts the one browser that all tests and pictures use. */
 export const chromiumOptions = {
   executablePath: findChromium(),
+  // On other systems than Linux, Playwright knows where Chrome is installed.
+  channel: findChromium() ? undefined : 'chrome',
   args: [
     '--disable-gpu',
     '--disable-quic',
@@ -31,4 +35,15 @@ function isProgram(file) {
   } catch {
     return false;
   }
+}
+
+/** Installs Chromium on a Linux machine without one, where that is allowed. */
+export async function installChromium() {
+  if (process.platform !== 'linux' || findChromium()) return;
+  const failure = 'The tests need Chromium or Chrome: install one, or name it in CHROMIUM_PATH.';
+  if (process.getuid?.() !== 0) throw new Error(failure);
+  console.log('Installing Chromium …');
+  const command = 'apt-get update -q && apt-get install -yq --no-install-recommends chromium';
+  const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+  await finish(spawn(command, { shell: true, env, stdio: ['ignore', 'pipe', 'pipe'] }), failure);
 }

@@ -9,6 +9,7 @@ export default defineConfig({
   testMatch: 'take.ts',
   globalSetup: join(import.meta.dirname, '../../e2e/servers.ts'),
   outputDir: '../../test-results/pictures',
+  reporter: 'list',
   fullyParallel: true,
   timeout: 120_000,
   projects: undefined,
