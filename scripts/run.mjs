@@ -3,16 +3,19 @@
  * It is bundled with all it imports from the project, so path aliases work; packages stay outside.
  */
 import { build } from 'esbuild';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 const root = join(import.meta.dirname, '..');
+const folder = join(root, 'dist/run');
 const [entry, ...args] = process.argv.slice(2);
-const outfile = join(root, 'dist/run', entry.replace(/\W+/g, '-') + '.mjs');
+const program = join(folder, entry.replace(/\W+/g, '-') + '.mjs');
 
-await build({
+const { outputFiles } = await build({
   entryPoints: [resolve(root, entry)],
-  outfile,
+  outfile: program,
+  write: false,
   bundle: true,
   format: 'esm',
   platform: 'node',
@@ -22,6 +25,12 @@ await build({
   tsconfig: join(root, 'tsconfig.node.json'),
   logLevel: 'warning',
 });
+// Renamed, since the same program may be starting more than once.
+const draft = `${program}.${process.pid}`;
+await mkdir(folder, { recursive: true });
+await writeFile(draft, outputFiles[0].contents);
+await rename(draft, program);
+
 process.setSourceMapsEnabled(true);
-process.argv = [process.argv[0], outfile, ...args];
-await import(pathToFileURL(outfile).href);
+process.argv = [process.argv[0], program, ...args];
+await import(pathToFileURL(program).href);
