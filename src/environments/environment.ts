@@ -13,6 +13,8 @@ export const env = {
   walletService,
   /** Takes the wallets' requests that would go to the default one. */
   secondWalletService: 'http://127.0.0.1:2053/tws/api',
+  /** Tells people whether the wallet service is under maintenance. */
+  statusPage: 'http://127.0.0.1:3230/health',
   ratesAPI: {
     btc: `${SERVICES}/api/rates`,
     bch: `${SERVICES}/api/rates/bch`,
