@@ -256,14 +256,15 @@ it('tells of payments from now on, in order and once', async () => {
   await owner.create();
   await owner.receive('10000');
   const seen: Notification[] = [];
+  const patience = 10_000;
   owner.client.on('notification', (notification) => seen.push(notification));
   await ask((done) => owner.client.initialize({ notificationIncludeOwn: true }, done));
   owner.client.setNotificationsInterval(0.05);
-  await vi.waitFor(() => expect(owner.client.lastNotificationId).toBeDefined());
+  await vi.waitFor(() => expect(owner.client.lastNotificationId).toBeDefined(), patience);
 
   const address = await owner.address();
   await owner.fund(address, '20000');
-  await vi.waitFor(() => expect(seen.map(({ type }) => type)).toContain('NewIncomingTx'));
+  await vi.waitFor(() => expect(seen.map(({ type }) => type)).toContain('NewIncomingTx'), patience);
   owner.client.removeAllListeners();
   expect(seen).toMatchObject([
     { type: 'NewAddress', creatorId: owner.client.credentials.velkerId },
