@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { findFaults } from './faults';
 import { SCREENS, showTheme } from './screens';
 
@@ -36,6 +36,7 @@ test('index page', async () => {
     });
     return `<h2 id="${name}">${name}</h2>\n<p>${images.join('\n')}</p>`;
   });
+  await mkdir('pictures', { recursive: true });
   await writeFile(
     'pictures/index.html',
     `<!doctype html>
