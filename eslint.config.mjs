@@ -56,7 +56,7 @@ export default defineConfig([
   { files: ['src/providers/twc/**'], rules: { '@typescript-eslint/no-restricted-imports': 'off' } },
   border(
     ['src/providers/**/*.ts'],
-    '^wallet-client|/(app|pages|components|directives|pipes)/(?!registry)',
+    '^wallet-client|/(app|pages|components|directives|pipes)/(?!registry|app.provider)',
     'Providers open pages and sheets by name, through the registry.',
   ),
   border(

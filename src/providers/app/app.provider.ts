@@ -3,6 +3,7 @@ import { readAsset } from '../../platform/assets/assets';
 import { Device } from '../../platform/device/device';
 import { ViewStore } from '../../platform/view-store/view-store';
 import { ConfigProvider } from '../config/config.provider';
+import { LanguageProvider } from '../language/language.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 
@@ -51,6 +52,7 @@ export class AppProvider {
   private readonly persistence = inject(PersistenceProvider);
   private readonly config = inject(ConfigProvider);
   private readonly device = inject(Device);
+  private readonly language = inject(LanguageProvider);
 
   readonly jsonPathApp = 'assets/appConfig.json';
   readonly jsonPathServices = 'assets/externalServices.json';
@@ -113,6 +115,7 @@ export class AppProvider {
   private async loadProviders(): Promise<void> {
     this.persistence.load();
     await this.config.load();
+    this.language.load();
   }
 
   private async loadTheme(): Promise<void> {

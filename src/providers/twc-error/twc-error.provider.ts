@@ -1,9 +1,10 @@
 import { Injectable, inject } from '@angular/core';
 import type { ErrorCode } from 'wallet-client';
 import { env } from '../../environments/environment';
+import { translatable } from '../../models/translatable';
 import { TranslateProvider } from '../translate/translate.provider';
 
-const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = {
+const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
   UNCONFIRMED_INPUTS_NOT_ACCEPTED: 'This invoice does not accept unconfirmed inputs.',
   INVOICE_EXPIRED: 'This invoice is not longer accepting payments',
   INVALID_BACKUP: 'Wallet Recovery Phrase is invalid',
@@ -48,7 +49,7 @@ const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = {
   NO_PASSWORD: 'No password',
   WRONG_PASSWORD: 'Wrong password',
   EXCEEDED_DAILY_LIMIT: 'Exceeded daily limit of $500 per user',
-};
+});
 
 /** Any field may be missing: what is thrown need not be an error. */
 type ErrorRecord = Partial<Record<'name' | 'message' | 'error', string>>;
