@@ -93,9 +93,9 @@ test('a modal answers who opened it', async ({ page }) => {
 test('what is told to close before it is on screen never gets there', async ({ page }) => {
   await page.locator('page-home').evaluate(async (element) => {
     const { overlays } = ng.getComponent<{
-      overlays: { openLoading(options: object): { dismiss(): void; closed: Promise<unknown> } };
+      overlays: { openLoading(text: () => string): { dismiss(): void; closed: Promise<unknown> } };
     }>(element);
-    const busy = overlays.openLoading({});
+    const busy = overlays.openLoading(() => '');
     document.addEventListener('ionLoadingWillPresent', () => console.error('shown'));
     busy.dismiss();
     await busy.closed;

@@ -12,7 +12,9 @@ import {
 import { ActionSheetProvider } from 'src/providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from 'src/providers/events/events.provider';
 import { LockProvider } from 'src/providers/lock/lock.provider';
+import { OnGoingProcessProvider } from 'src/providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from 'src/providers/overlay/overlay.provider';
+import { PopupProvider } from 'src/providers/popup/popup.provider';
 import { WALLETS } from './wallets';
 
 /** The wallets, and a button for each layer that can lie over them. */
@@ -49,6 +51,8 @@ export class HomePage {
   protected readonly lock = inject(LockProvider);
   protected readonly wallets = WALLETS;
   protected readonly found = signal<string | undefined>(undefined);
+  readonly busy = inject(OnGoingProcessProvider);
+  readonly popup = inject(PopupProvider);
   private readonly overlays = inject(OverlayProvider);
   private readonly sheets = inject(ActionSheetProvider);
 
@@ -71,11 +75,10 @@ export class HomePage {
   }
 
   protected openBusy(): void {
-    this.overlays.openLoading({ message: 'Signing transaction...' });
+    this.busy.set('signingTx');
   }
 
   protected openDialog(): void {
-    const options = { header: 'Delete wallet?', buttons: ['Ok'], backdropDismiss: false };
-    this.overlays.openAlert(options);
+    void this.popup.showAlert('Delete wallet?');
   }
 }

@@ -1,0 +1,97 @@
+import { Page, expect } from '@playwright/test';
+import type { OnGoingProcessProvider } from '../../src/providers/on-going-process/on-going-process.provider';
+import type { PopupProvider } from '../../src/providers/popup/popup.provider';
+import { pressBack, test } from './harness';
+
+interface HomePage {
+  busy: OnGoingProcessProvider;
+  popup: PopupProvider;
+}
+
+/** Gives the answer of a question, as soon as there is one. */
+function ask<M extends keyof PopupProvider>(
+  page: Page,
+  method: M,
+  ...texts: Parameters<PopupProvider[M]>
+): Promise<unknown> {
+  return page.locator('page-home').evaluate(
+    (element, [method, texts]) => {
+      const { popup } = ng.getComponent<HomePage>(element);
+      return (popup[method] as (...texts: unknown[]) => Promise<unknown>)(...texts);
+    },
+    [method, texts] as const,
+  );
+}
+
+function process(page: Page, method: 'set' | 'pause' | 'resume' | 'clear', name?: string) {
+  return page.locator('page-home').evaluate(
+    (element, [method, name]) => {
+      const { busy } = ng.getComponent<HomePage>(element);
+      (busy[method as 'set'] as (name?: string) => void)(name);
+    },
+    [method, name],
+  );
+}
+
+test('a question is answered by its buttons only', async ({ page }) => {
+  const dialog = page.getByRole('alertdialog', { name: 'Delete it?' });
+  for (const [button, answer] of [
+    ['Cancel', false],
+    ['Ok', true],
+  ] as const) {
+    const answered = ask(page, 'showConfirm', null, 'Delete it?');
+    await expect(dialog.getByRole('button')).toHaveText(['Cancel', 'Ok']);
+    await page.mouse.click(5, 5);
+    await pressBack(page);
+    await page.keyboard.press('Escape');
+    await dialog.getByRole('button', { name: button }).click();
+    expect(await answered).toBe(answer);
+    await expect(dialog).toBeHidden();
+  }
+});
+
+test('a text is asked for', async ({ page }) => {
+  const field = page.locator('ion-alert input');
+  const password = ask(page, 'showPrompt', 'Password', null, { type: 'password' }, 'Unlock');
+  await expect(field).toBeFocused();
+  await expect(field).toHaveAttribute('type', 'password');
+  await page.keyboard.type('secret');
+  await page.keyboard.press('Enter');
+  expect(await password).toBe('secret');
+
+  const empty = ask(page, 'showPrompt', 'Name', 'Of the wallet');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  expect(await empty).toBe('');
+
+  const cancelled = ask(page, 'showPrompt', 'Name', null, { defaultText: 'Savings' });
+  await expect(field).toHaveValue('Savings');
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(await cancelled).toBeNull();
+
+  const left = ask(page, 'showPrompt', 'Name', null, { enableBackdropDismiss: true });
+  await expect(field).toBeFocused();
+  await page.mouse.click(5, 5);
+  expect(await left).toBeNull();
+});
+
+test('one busy overlay tells the latest process, and makes room for a question', async ({
+  page,
+}) => {
+  const busy = page.locator('ion-loading');
+  await process(page, 'set', 'signingTx');
+  await expect(busy).toHaveText('Signing transaction...');
+  await process(page, 'set', 'broadcastingTx');
+  await expect(busy).toHaveText('Broadcasting transaction...');
+
+  await process(page, 'pause');
+  await expect(busy).toHaveCount(0);
+  await process(page, 'resume');
+  await expect(busy).toHaveText('Broadcasting transaction...');
+
+  await process(page, 'clear');
+  await process(page, 'clear');
+  await process(page, 'resume');
+  await expect(busy).toHaveCount(0);
+  await process(page, 'set', 'counting');
+  await expect(busy).toHaveText('counting');
+});
