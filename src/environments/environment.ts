@@ -25,6 +25,9 @@ export const env = {
   tradingService: `${SERVICES}/`,
   /** The API of the news site. Ends in a slash. Empty while there is no such site. */
   newsAPI: '',
+  /** Counts the pages that users open. Ends in a slash. Empty: nobody counts. */
+  analyticsService: '',
+  analyticsProperty: '',
   downloadPage: `${SERVICES}/fernwick/`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */
   blockExplorer: '127.0.0.1:3232',

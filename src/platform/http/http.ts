@@ -1,0 +1,60 @@
+export interface HttpRequest {
+  method: 'GET' | 'POST';
+  url: string;
+  headers?: Record<string, string>;
+  /** Sent as JSON. */
+  data?: object;
+}
+
+/** Why a request failed. */
+export class HttpError extends Error {
+  /**
+   * @param status 0 if there was no answer.
+   * @param error what the answer said: a record, or a text.
+   */
+  constructor(
+    readonly status: number,
+    readonly error: unknown,
+  ) {
+    super(status ? `The request was answered by ${status}` : 'The request got no answer');
+  }
+}
+
+/** Gives the body of the answer: what its JSON says or, if it is none, its text. */
+export async function sendRequest({ url, data, ...request }: HttpRequest): Promise<unknown> {
+  const body = data && JSON.stringify(data);
+  const response = await fetch(url, { ...request, body }).catch((cause: Error) => {
+    throw new HttpError(0, cause.message);
+  });
+  const answer = parse(await response.text());
+  if (!response.ok) throw new HttpError(response.status, answer);
+  return answer;
+}
+
+/** Goes past the page, so that a service need not allow the page's origin. */
+export async function sendNativeRequest({
+  headers,
+  params,
+  ...request
+}: HttpRequest & { params?: Record<string, string> }): Promise<unknown> {
+  const { CapacitorHttp } = await import('@capacitor/core');
+  const response = await CapacitorHttp.request({
+    ...request,
+    params: params ?? {},
+    headers: { 'Content-Type': 'application/json', ...headers },
+  }).catch((cause: Error) => {
+    throw new HttpError(0, cause.message);
+  });
+  const data: unknown = response.data;
+  const answer = typeof data === 'string' ? parse(data) : data;
+  if (response.status < 200 || response.status > 299) throw new HttpError(response.status, answer);
+  return answer;
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

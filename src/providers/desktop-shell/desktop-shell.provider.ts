@@ -1,0 +1,27 @@
+import { Injectable, inject } from '@angular/core';
+import { Logger } from '../logger/logger';
+
+/** What the desktop offers the app. Only the desktop build has it. */
+@Injectable({ providedIn: 'root' })
+export class DesktopShellProvider {
+  constructor() {
+    inject(Logger).debug('DesktopShellProvider initialized');
+  }
+
+  readFromClipboard(): string {
+    return window.desktop!.readClipboard();
+  }
+
+  writeToClipboard(text: string): void {
+    window.desktop!.writeClipboard(text);
+  }
+
+  clearClipboard(): void {
+    window.desktop!.clearClipboard();
+  }
+
+  /** In the program that the desktop opens such addresses with. */
+  openExternalLink(url: string): void {
+    window.desktop!.openExternal(url);
+  }
+}

@@ -1,0 +1,62 @@
+import { Injectable, inject } from '@angular/core';
+import { maskLink } from '../../models/mask-link';
+import { DesktopShellProvider } from '../desktop-shell/desktop-shell.provider';
+import { Logger } from '../logger/logger';
+import { PlatformProvider } from '../platform/platform.provider';
+import { PopupProvider } from '../popup/popup.provider';
+
+declare global {
+  interface Window {
+    /** Gets each address that opens the app or brings it back. The app shell installs it. */
+    handleOpenURL?: (url: string) => void;
+  }
+}
+
+/** Opens addresses outside of the app. */
+@Injectable({ providedIn: 'root' })
+export class ExternalLinkProvider {
+  private readonly desktopShell = inject(DesktopShellProvider);
+  private readonly logger = inject(Logger);
+  private readonly platform = inject(PlatformProvider);
+  private readonly popup = inject(PopupProvider);
+  private muted?: { timer: number; handler: Window['handleOpenURL'] };
+
+  constructor() {
+    this.logger.debug('ExternalLinkProvider initialized');
+  }
+
+  /** @param optIn asks the user first, with the texts that follow. */
+  async open(
+    url: string,
+    optIn?: boolean,
+    title?: string | null,
+    message?: string | null,
+    okText?: string | null,
+    cancelText?: string | null,
+  ): Promise<void> {
+    const agreed = !optIn || (await this.popup.showConfirm(title, message, okText, cancelText));
+    this.openBrowser(agreed, url);
+  }
+
+  openBrowser(answer: boolean, url: string): void {
+    this.muteDeepLinks();
+    if (!answer) return;
+    // Some come from outside, and other schemes would start programs or open files.
+    if (!/^(https?|mailto):/i.test(url)) this.logger.warn('Only web and mail links are opened');
+    else if (this.platform.isDesktopShell) this.desktopShell.openExternalLink(url);
+    // On phones too, this opens the system's browser.
+    else window.open(url, '_blank', 'noopener');
+  }
+
+  /** The address just opened may come back as one that opens the app. */
+  private muteDeepLinks(): void {
+    clearTimeout(this.muted?.timer);
+    const handler = this.muted ? this.muted.handler : window.handleOpenURL;
+    window.handleOpenURL = (url) => this.logger.debug('Skip: ' + maskLink(url));
+    const timer = window.setTimeout(() => {
+      window.handleOpenURL = handler;
+      this.muted = undefined;
+    }, 500);
+    this.muted = { timer, handler };
+  }
+}

@@ -1,0 +1,18 @@
+import { Injectable } from '@angular/core';
+
+export interface ParsedData {
+  data: string;
+  /** Names the kind of the data, such as `JoinWallet`. */
+  type: string;
+  title: string;
+}
+
+/** Placeholder: the kinds of texts from outside aren't known yet. */
+@Injectable({ providedIn: 'root' })
+export class IncomingDataProvider {
+  /** Gives nothing for a text of no known kind. */
+  // eslint-disable-next-line @typescript-eslint/no-unused-vars
+  parseData(text: string): ParsedData | undefined {
+    return undefined;
+  }
+}
