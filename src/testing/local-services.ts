@@ -1,0 +1,71 @@
+import { inject } from 'vitest';
+import type { CoinCode, NetworkName } from 'wallet-client';
+
+declare module 'vitest' {
+  interface ProvidedContext {
+    /** `services/test-server.ts` listens there. */
+    testServer: string;
+  }
+}
+
+interface Fault {
+  path?: string;
+  times?: number;
+  delay?: number;
+  status?: number;
+  body?: unknown;
+  afterWork?: boolean;
+}
+
+/** Local services for the tests of one file: `beforeAll` starts them, `afterAll` leaves them. */
+export class LocalServices {
+  private constructor(private readonly addresses: Record<string, string>) {}
+
+  /** The app finds them where it looks for the services that run beside it. */
+  static async start(): Promise<LocalServices> {
+    const response = await fetch(inject('testServer'), { method: 'POST' });
+    const addresses = (await response.json()) as Record<string, string>;
+    const places = new Map([
+      ['http://127.0.0.1:3232', addresses['wallet']],
+      ['http://127.0.0.1:2053', addresses['walletSecond']],
+    ]);
+    const realFetch = fetch;
+    vi.stubGlobal('fetch', (address: string, options?: RequestInit) => {
+      const { origin } = new URL(address);
+      return realFetch(address.replace(origin, places.get(origin) ?? origin), options);
+    });
+    return new LocalServices(addresses);
+  }
+
+  leave(): void {
+    vi.unstubAllGlobals();
+  }
+
+  /** Pays an address from the faucet, in base units. No block is made before `mine`. */
+  fund(coin: CoinCode, address: string, amount: number | string): Promise<void> {
+    return this.control('POST', '/faucet', {
+      coin,
+      network: 'livenet',
+      address,
+      amount: String(amount),
+    });
+  }
+
+  mine(coin: CoinCode, network: NetworkName = 'livenet'): Promise<void> {
+    return this.control('POST', '/mine', { coin, network });
+  }
+
+  /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
+  fail(...faults: Fault[]): Promise<void> {
+    return this.control('PUT', '/faults', faults);
+  }
+
+  private async control(method: string, path: string, body: object): Promise<void> {
+    const response = await fetch(this.addresses['control'] + path, {
+      method,
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    expect(response.ok).toBe(true);
+  }
+}
