@@ -23,6 +23,8 @@ const end = new AbortController();
 for (const event of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']) {
   process.on(event, () => end.abort());
 }
+// An open channel would keep this process alive.
+end.signal.addEventListener('abort', () => process.connected && process.disconnect());
 
 try {
   // First of all, so that a taken port is told at once.
