@@ -21,6 +21,8 @@ export const env = {
     nvx: `${walletService}/v1/fiatrates/NVX?provider=Binance`,
     eth: `${SERVICES}/api/rates/eth`,
   },
+  /** Rates at a time, by currency. */
+  historicRatesAPI: `${walletService}/v1/fiatrates`,
   /** Ends in a slash. */
   tradingService: `${SERVICES}/`,
   /** The API of the news site. Ends in a slash. Empty while there is no such site. */

@@ -1,0 +1,143 @@
+import { Injectable, inject } from '@angular/core';
+import type { CoinCode } from 'wallet-client';
+import { env } from '../../environments/environment';
+import { withSignalFields } from '../../models/signal-fields';
+import { sendRequest } from '../../platform/http/http';
+import { ConfigProvider } from '../config/config.provider';
+import { Logger } from '../logger/logger';
+
+/** A currency that a price list names. */
+export interface Alternative {
+  name: string;
+  isoCode: string;
+  rate: number;
+}
+
+/** What a coin costs, by ISO code. */
+type Rates = ReadonlyMap<string, number>;
+
+/** Knows what the coins are worth. Screens that show a value follow the rates as they arrive. */
+@Injectable({ providedIn: 'root' })
+export class RateProvider {
+  private readonly logger = inject(Logger);
+  private readonly coinOpts = inject(ConfigProvider).getCoinOpts();
+
+  readonly rateServiceUrl = env.ratesAPI;
+  readonly fiatRateAPIUrl = env.historicRatesAPI;
+
+  private readonly rates = withSignalFields({}, perCoin<Rates>(new Map()));
+  private readonly ratesAvailable = withSignalFields({}, perCoin(false));
+  /** Holds a currency once for each list that names it. */
+  private readonly alternatives: Alternative[] = [];
+
+  constructor() {
+    this.logger.debug('RateProvider initialized');
+    const ignore = () => undefined; // It is logged, and who needs the rates asks again.
+    this.loadList('btc')
+      .then(() => this.loadNvx())
+      .catch(ignore);
+    this.loadList('bch').catch(ignore);
+    this.loadList('eth').catch(ignore);
+  }
+
+  /** The value of an amount in base units. Null without the coin's rates, NaN without this one. */
+  toFiat(amount: number, isoCode: string, coin: CoinCode): number | null {
+    if (!this.isCoinAvailable(coin)) return null;
+    return (amount / this.coinOpts[coin].unitToSatoshi) * (this.getRate(isoCode, coin) ?? NaN);
+  }
+
+  /** The base units that a value buys, with a fraction. Null and NaN as in `toFiat`. */
+  fromFiat(amount: number, isoCode: string, coin: CoinCode): number | null {
+    if (!this.isCoinAvailable(coin)) return null;
+    return (amount / (this.getRate(isoCode, coin) ?? NaN)) * this.coinOpts[coin].unitToSatoshi;
+  }
+
+  getRate(isoCode: string, coin: CoinCode): number | undefined {
+    return this.rates[coin].get(isoCode);
+  }
+
+  /** What one US dollar costs. */
+  getUsdRate(isoCode: string): number {
+    if (!this.isCoinAvailable('btc')) return 0;
+    const rate = this.getRate(isoCode, 'btc');
+    const dollars = this.getRate('USD', 'btc');
+    if (rate === 0 || dollars === 0) return 0;
+    return (rate ?? NaN) / (dollars ?? NaN);
+  }
+
+  isCoinAvailable(coin: CoinCode): boolean {
+    return this.ratesAvailable[coin];
+  }
+
+  getAlternatives(): readonly Alternative[] {
+    return this.alternatives;
+  }
+
+  /** Every currency once. */
+  listAlternatives(sort: boolean): Omit<Alternative, 'rate'>[] {
+    const list = this.getAlternatives().map(({ name, isoCode }) => ({ name, isoCode }));
+    if (sort) list.sort((a, b) => compare(a.name.toLowerCase(), b.name.toLowerCase()));
+    const codes = new Set<string>();
+    return list.filter(({ isoCode }) => !codes.has(isoCode) && codes.add(isoCode));
+  }
+
+  async whenRatesAvailable(coin: CoinCode): Promise<void> {
+    if (this.isCoinAvailable(coin)) return;
+    if (coin !== 'nvx') return this.loadList(coin);
+    await this.whenRatesAvailable('btc');
+    await this.loadNvx();
+  }
+
+  /** The rate at a time in milliseconds, if it can be had. */
+  async getHistoricFiatRate(
+    isoCode: string,
+    coin: CoinCode,
+    ts: number | string,
+  ): Promise<{ rate?: number } | undefined> {
+    const url = `${this.fiatRateAPIUrl}/${isoCode}?coin=${coin}&ts=${ts}`;
+    try {
+      return (await sendRequest({ method: 'GET', url })) as { rate?: number };
+    } catch (error) {
+      this.logger.warn('Could not get a historic rate:', error);
+      return undefined;
+    }
+  }
+
+  private loadList(coin: Exclude<CoinCode, 'nvx'>): Promise<void> {
+    return this.load(coin, (answer) => {
+      const list = (answer as { code: string; name: string; rate: number }[]).map(
+        ({ code, name, rate }) => ({ name, isoCode: code, rate }),
+      );
+      this.alternatives.push(...list);
+      return new Map(list.map(({ isoCode, rate }) => [isoCode, rate]));
+    });
+  }
+
+  /** NVX has no list of its own: its price in bitcoin leads to the others. */
+  private loadNvx(): Promise<void> {
+    this.logger.debug('Updating NVX rates');
+    return this.load('nvx', (answer) => {
+      const { rate: bitcoins } = answer as { rate: number };
+      if (!(bitcoins > 0)) throw new Error('NVX has no price');
+      return new Map([...this.rates.btc].map(([isoCode, rate]) => [isoCode, rate * bitcoins]));
+    });
+  }
+
+  private async load(coin: CoinCode, read: (answer: unknown) => Rates): Promise<void> {
+    try {
+      this.rates[coin] = read(await sendRequest({ method: 'GET', url: this.rateServiceUrl[coin] }));
+      this.ratesAvailable[coin] = true;
+    } catch (error) {
+      this.logger.error(`Could not get the rates of ${coin}:`, error);
+      throw error;
+    }
+  }
+}
+
+function perCoin<T>(value: T): Record<CoinCode, T> {
+  return { btc: value, bch: value, nvx: value, eth: value };
+}
+
+function compare(a: string, b: string): number {
+  return a < b ? -1 : Number(a > b);
+}
