@@ -31,6 +31,8 @@ export const env = {
   analyticsService: '',
   analyticsProperty: '',
   downloadPage: `${SERVICES}/fernwick/`,
+  /** Tells how to use backups of the first versions. */
+  oldBackupHelp: `${SERVICES}/fernwick/old-backups`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */
   blockExplorer: '127.0.0.1:3232',
   norvaneExplorer: '127.0.0.1:3232',

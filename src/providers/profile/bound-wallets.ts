@@ -1,0 +1,248 @@
+import { inject } from '@angular/core';
+import type { Client, Credentials } from 'wallet-client';
+import { withSignalFields } from '../../models/signal-fields';
+import { READ_ONLY, type Wallet, type WalletGroup, toWallet } from '../../models/wallet';
+import { ConfigProvider } from '../config/config.provider';
+import { DerivationPathHelperProvider } from '../derivation-path-helper/derivation-path-helper.provider';
+import { EventsProvider } from '../events/events.provider';
+import { KeyProvider } from '../key/key.provider';
+import { Logger } from '../logger/logger';
+import { PersistenceProvider, StoredFlag } from '../persistence/persistence.provider';
+import { WalletFilter, isWanted } from './wallet-filter';
+
+/** The wallets of this run by key, and what is stored for each beside the profile. */
+export abstract class BoundWallets {
+  protected readonly config = inject(ConfigProvider);
+  protected readonly events = inject(EventsProvider);
+  protected readonly keys = inject(KeyProvider);
+  protected readonly logger = inject(Logger);
+  protected readonly persistence = inject(PersistenceProvider);
+  private readonly paths = inject(DerivationPathHelperProvider);
+
+  /** By wallet id, in the order of the profile. Undefined as long as a wallet is being bound. */
+  readonly wallet = new Map<string, Wallet | undefined>();
+  /** By key id, and by `read-only`. */
+  readonly walletsGroups = new Map<string, WalletGroup>();
+
+  constructor() {
+    this.events.subscribe('Local/ConfigUpdate', ({ walletId }) => {
+      const wallet = this.getWallet(walletId);
+      if (!wallet) return;
+      this.logger.debug('Updating wallet from config', walletId);
+      Object.assign(wallet, this.readSettings(wallet.credentials));
+    });
+  }
+
+  getWallet(walletId: string): Wallet | undefined {
+    return this.wallet.get(walletId);
+  }
+
+  /** Group by group. Without a filter, all but the hidden ones. */
+  getWallets(filter: WalletFilter = {}): Wallet[] {
+    return [...this.walletsGroups.keys()].flatMap((keyId) =>
+      this.getWalletsFromGroup({ ...filter, keyId }),
+    );
+  }
+
+  /** In the order that the user gave them, those without a place at the end. */
+  getWalletsFromGroup(filter: WalletFilter = {}): Wallet[] {
+    const placeOf = ({ order }: Wallet) => order ?? Number.MAX_SAFE_INTEGER;
+    return this.allWallets()
+      .filter((wallet) => isWanted(wallet, filter))
+      .sort((a, b) => placeOf(a) - placeOf(b));
+  }
+
+  getWalletGroup(keyId: string = READ_ONLY): WalletGroup | undefined {
+    return this.walletsGroups.get(keyId);
+  }
+
+  /** Gives the wallets the balances that were last shown, as soon as they are read. */
+  setLastKnownBalance(): void {
+    for (const wallet of this.allWallets()) this.inBackground(this.readLastKnownBalance(wallet));
+  }
+
+  setWalletGroupName(keyId: string, name: string): void {
+    this.inBackground(this.persistence.setWalletGroupName(keyId, name));
+    const group = this.walletsGroups.get(keyId);
+    if (group) group.name = name;
+  }
+
+  setWalletOrder(walletId: string, index: number): void {
+    this.inBackground(this.persistence.setWalletOrder(walletId, index));
+    const wallet = this.getWallet(walletId);
+    if (wallet) wallet.order = index;
+  }
+
+  /** Holds for this run. What lasts is the mark of the key, by `setBackupGroupFlag`. */
+  setWalletBackup(walletId: string): void {
+    const wallet = this.getWallet(walletId);
+    if (wallet) wallet.needsBackup = false;
+  }
+
+  /** Notes that the recovery phrase of a key is backed up, now or at a given time. */
+  setBackupGroupFlag(keyId?: string, timestamp?: number): void {
+    if (!keyId) return;
+    this.inBackground(this.persistence.setBackupGroupFlag(keyId, timestamp));
+    const group = this.walletsGroups.get(keyId);
+    if (group) group.needsBackup = false;
+  }
+
+  toggleHideWalletFlag(walletId: string): void {
+    const wallet = this.getWallet(walletId);
+    if (!wallet) return;
+    wallet.hidden = !wallet.hidden;
+    this.inBackground(this.persistence.setHideWalletFlag(walletId, wallet.hidden));
+  }
+
+  toggleHideBalanceFlag(walletId: string): void {
+    this.hideBalance(walletId, !this.getWallet(walletId)?.balanceHidden);
+  }
+
+  toggleHideBalanceFlagShow(walletId: string): void {
+    this.hideBalance(walletId, true);
+  }
+
+  toggleHideBalanceFlagall(walletId: string): void {
+    this.hideBalance(walletId, false);
+  }
+
+  /** Makes a client the shared object of its wallet. */
+  protected async bindWalletClient(client: Client): Promise<Wallet> {
+    const credentials = client.credentials as Wallet['credentials'];
+    const { walletId: id, keyId, coin, network, m, n, velkerId } = credentials;
+    // Wallets are bound side by side, but stand in the order in which that began.
+    this.wallet.set(id, undefined);
+    if (keyId) this.groupOf(keyId);
+
+    const [order, hidden, balanceHidden, groupName, backupTime] = await Promise.all([
+      this.persistence.getWalletOrder(id),
+      this.readFlag(this.persistence.getHideWalletFlag(id)),
+      this.readFlag(this.persistence.getHideBalanceFlag(id)),
+      keyId ? this.persistence.getWalletGroupName(keyId) : undefined,
+      keyId ? this.readBackupTime(keyId, id) : undefined,
+    ]);
+    const group = this.groupOf(keyId);
+    if (groupName !== undefined) group.name = String(groupName);
+    const needsBackup = !backupTime && network === 'livenet' && !group.isDeletedSeed;
+    // Test coins need no backup. That says nothing of the other wallets of the key.
+    if (network === 'livenet') group.needsBackup = needsBackup;
+
+    const wallet = toWallet(client, {
+      id,
+      started: true,
+      coin,
+      network,
+      m,
+      n,
+      velkerId,
+      keyId: keyId ?? READ_ONLY,
+      canSign: group.canSign,
+      get isPrivKeyEncrypted() {
+        return group.isPrivKeyEncrypted;
+      },
+      canAddNewAccount: this.canAddNewAccount(credentials),
+      needsBackup,
+      walletGroupName: group.name,
+      ...this.readSettings(credentials),
+      order: order === undefined ? undefined : Number(order),
+      hidden,
+      balanceHidden,
+      cachedStatus: {},
+    });
+    this.wallet.set(id, wallet);
+    const backup = backupTime ? new Date(backupTime).toString() : '';
+    this.logger.info(
+      `Binding wallet: ${id} - Backed up: ${!needsBackup} ${backup} - Encrypted: ${wallet.isPrivKeyEncrypted}`,
+    );
+    return wallet;
+  }
+
+  /** For writes that no one waits for. */
+  protected inBackground(work: Promise<unknown>): void {
+    work.catch((error) => this.logger.error(error));
+  }
+
+  private allWallets(): Wallet[] {
+    return [...this.wallet.values()].filter((wallet) => wallet !== undefined);
+  }
+
+  /** The group of a key, which begins with the first wallet, or that of all wallets without one. */
+  private groupOf(keyId?: string): WalletGroup {
+    const known = this.getWalletGroup(keyId);
+    if (known) return known;
+    const keyed = [...this.walletsGroups.keys()].filter((id) => id !== READ_ONLY);
+    const { keys } = this;
+    const fields: WalletGroup = {
+      name: keyId ? `GROUP ${keyed.length + 1}` : 'Read Only Wallets',
+      get isPrivKeyEncrypted() {
+        return keys.isPrivKeyEncrypted(keyId);
+      },
+      needsBackup: false,
+      canSign: !!keyId,
+      isDeletedSeed: keys.isDeletedSeed(keyId),
+    };
+    const group = withSignalFields({}, fields);
+    this.walletsGroups.set(keyId ?? READ_ONLY, group);
+    return group;
+  }
+
+  /** What the user has set for a wallet. */
+  private readSettings({ walletId, walletName = '' }: Wallet['credentials']) {
+    const { aliasFor, emailFor, twsFor } = this.config.get();
+    const twsurl = twsFor?.[walletId];
+    return {
+      name: aliasFor?.[walletId] || walletName,
+      email: emailFor?.[walletId],
+      usingCustomTWS: !!twsurl && twsurl !== this.config.getDefaults().tws.url,
+    };
+  }
+
+  /** Only on the paths of today: others would not be found again with the recovery phrase. */
+  private canAddNewAccount({ keyId, coin, n, rootPath, addressType }: Credentials): boolean {
+    const key = this.keys.getKey(keyId);
+    if (!key || key.use44forMultisig || key.use0forBCH || key.BIP45) return false;
+    if (key.compliantDerivation === false) return false;
+    const [type, strategy] = n > 1 ? ['P2SH', 'BIP48'] : ['P2PKH', 'BIP44'];
+    if (addressType !== type) return false;
+    if (this.paths.getDerivationStrategy(rootPath) !== strategy) return false;
+    const coinCode = { btc: undefined, nvx: undefined, bch: "145'", eth: "60'" }[coin];
+    return !coinCode || this.paths.parsePath(rootPath).coinCode === coinCode;
+  }
+
+  /** When the recovery phrase was backed up. Earlier versions noted that for each wallet. */
+  private async readBackupTime(keyId: string, walletId: string): Promise<number | undefined> {
+    try {
+      const time = await this.persistence.getBackupGroupFlag(keyId);
+      if (time) return time;
+      const walletTime = await this.persistence.getBackupFlag(walletId);
+      if (walletTime) await this.persistence.setBackupGroupFlag(keyId, walletTime);
+      return walletTime;
+    } catch (error) {
+      this.logger.error(error);
+      return undefined;
+    }
+  }
+
+  private async readFlag(reading: Promise<StoredFlag | undefined>): Promise<boolean> {
+    try {
+      return (await reading) === true;
+    } catch (error) {
+      this.logger.error(error);
+      return false;
+    }
+  }
+
+  private async readLastKnownBalance(wallet: Wallet): Promise<void> {
+    const known = await this.persistence.getLastKnownBalance(wallet.id);
+    const age = known ? Math.floor(Date.now() / 1000) - known.updatedOn : 0;
+    wallet.lastKnownBalance = known?.balance ?? null;
+    wallet.lastKnownBalanceUpdatedOn = age > 120 ? known!.updatedOn : null;
+  }
+
+  private hideBalance(walletId: string, hidden: boolean): void {
+    const wallet = this.getWallet(walletId);
+    if (!wallet) return;
+    wallet.balanceHidden = hidden;
+    this.inBackground(this.persistence.setHideBalanceFlag(walletId, hidden));
+  }
+}

@@ -1,0 +1,221 @@
+import { computed } from '@angular/core';
+import { TestBed } from '@angular/core/testing';
+import type { Credentials, Key } from 'wallet-client';
+import type { PendingTxp, Wallet } from '../../models/wallet';
+import { ConfigProvider } from '../config/config.provider';
+import { EventsProvider } from '../events/events.provider';
+import { KeyProvider } from '../key/key.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { TwcProvider } from '../twc/twc.provider';
+import { ProfileProvider } from './profile.provider';
+
+type Options = Parameters<Key['createCredentials']>[1];
+
+describe('ProfileProvider', () => {
+  let profiles: ProfileProvider;
+  let persistence: PersistenceProvider;
+  let keys: KeyProvider;
+  let a: Key;
+  let b: Key;
+
+  beforeEach(async () => {
+    for (const method of ['debug', 'info', 'warn', 'log'] as const)
+      vi.spyOn(console, method).mockReturnValue();
+    persistence = TestBed.inject(PersistenceProvider);
+    await TestBed.inject(ConfigProvider).load();
+    keys = TestBed.inject(KeyProvider);
+    await keys.load();
+    const Key = TestBed.inject(TwcProvider).getKey();
+    [a, b] = [Key.create(), Key.create()];
+    await keys.addKeys([a, b]);
+    profiles = TestBed.inject(ProfileProvider);
+  });
+
+  afterEach(() => vi.useRealTimers());
+
+  /** Credentials as they are once the service knows the wallet. */
+  function credentialsOf(key: Key, walletId: string, options: Partial<Options> = {}): Credentials {
+    const text = key.createCredentials(null, { coin: 'btc', network: 'livenet', ...options });
+    return { ...(JSON.parse(text) as Credentials), walletId, walletName: walletId, m: 1 };
+  }
+
+  async function start(...credentials: object[]): Promise<void> {
+    await persistence.storeProfile({ version: '1.0.0', createdOn: 1, credentials });
+    await profiles.loadAndBindProfile();
+  }
+
+  const idsOf = (wallets: Wallet[]) => wallets.map(({ id }) => id).join(' ');
+
+  it('begins with an empty profile, and writes none over a stored one', async () => {
+    expect(await profiles.loadAndBindProfile()).toBeUndefined();
+    profiles.createProfile();
+    profiles.profile.addWallet(credentialsOf(a, 'a1'));
+    await profiles.storeProfileIfDirty();
+    vi.spyOn(console, 'error').mockReturnValue();
+    profiles.createProfile();
+    const stored = await profiles.loadAndBindProfile();
+    expect(stored).toMatchObject({ version: '2.0.0', credentials: [{ walletId: 'a1' }] });
+  });
+
+  it.each([['[{"walletPrivKey":"abc'], [{ credentials: ['abc'] }]])(
+    'tells nothing of a damaged profile',
+    async (stored) => {
+      await persistence.storeProfile(stored);
+      await expect(profiles.loadAndBindProfile()).rejects.toThrow(/^((?!abc).)*$/);
+    },
+  );
+
+  it('groups wallets by key, in the order of the profile and of the user', async () => {
+    await persistence.setWalletGroupName(b.id, '2020');
+    await persistence.setWalletOrder('a3', 0);
+    await persistence.setWalletOrder('a2', 1);
+    await persistence.setHideWalletFlag('b2', true);
+    await persistence.setHideBalanceFlag('a1', false);
+    const watching = { ...credentialsOf(b, 'w'), keyId: undefined };
+    await start(
+      watching,
+      credentialsOf(a, 'a1', { coin: 'eth' }),
+      credentialsOf(b, 'b1', { n: 3 }),
+      credentialsOf(a, 'a2'),
+      credentialsOf(a, 'a3', { coin: 'bch' }),
+      credentialsOf(b, 'b2'),
+    );
+
+    expect(idsOf(profiles.getWallets())).toBe('a3 a2 a1 b1 w');
+    expect(idsOf(profiles.getWallets({ keyId: b.id, showHidden: true }))).toBe('a3 a2 a1 b1 b2 w');
+    expect(idsOf(profiles.getWalletsFromGroup({ keyId: b.id }))).toBe('b1');
+    expect(idsOf(profiles.getWallets({ coin: 'btc', n: 1, onlyComplete: true }))).toBe('a2 w');
+    expect([...profiles.walletsGroups.values()].map(({ name }) => name)).toEqual([
+      'GROUP 1',
+      '2020',
+      'Read Only Wallets',
+    ]);
+    const readOnly = {
+      keyId: 'read-only',
+      canSign: false,
+      needsBackup: false,
+      isPrivKeyEncrypted: false,
+    };
+    expect(profiles.getWallet('w')).toMatchObject(readOnly);
+    expect(profiles.getWallet('w')!.credentials.keyId).toBeUndefined();
+    expect(profiles.getWalletGroup()).toMatchObject({ canSign: false, isDeletedSeed: true });
+    expect(profiles.getWallet('a1')).toMatchObject({ balanceHidden: false, cachedStatus: {} });
+  });
+
+  it('filters by what is available', async () => {
+    await start(credentialsOf(a, '500'), credentialsOf(b, '501'), credentialsOf(a, 'unheard'));
+    for (const wallet of profiles.getWallets({ showHidden: true })) {
+      if (Number(wallet.id)) wallet.cachedStatus = { availableBalanceSat: Number(wallet.id) };
+    }
+    expect(idsOf(profiles.getWallets({ minAmount: 500 }))).toBe('unheard 501');
+    expect(idsOf(profiles.getWallets({ hasFunds: true }))).toBe('500 unheard 501');
+  });
+
+  it('asks for a backup until there was one, but never for test coins', async () => {
+    await persistence.setBackupFlag('b1');
+    await start(
+      credentialsOf(a, 'a1'),
+      credentialsOf(a, 'a2', { network: 'testnet' }),
+      credentialsOf(b, 'b1'),
+    );
+    const needsBackup = () => profiles.getWallets().map((wallet) => wallet.needsBackup);
+    expect(needsBackup()).toEqual([true, false, false]);
+    expect(profiles.getWalletGroup(a.id)?.needsBackup).toBe(true);
+    expect(await persistence.getBackupGroupFlag(a.id)).toBeUndefined();
+    expect(await persistence.getBackupGroupFlag(b.id)).toBeGreaterThan(0);
+
+    profiles.setBackupGroupFlag(a.id);
+    profiles.setWalletBackup('a1');
+    expect(profiles.getWalletGroup(a.id)?.needsBackup).toBe(false);
+    expect(needsBackup()).toEqual([false, false, false]);
+  });
+
+  it.each<[Partial<Options>, boolean]>([
+    [{ coin: 'btc' }, true],
+    [{ coin: 'nvx', n: 2 }, true],
+    [{ coin: 'btc', network: 'testnet' }, true],
+    [{ coin: 'bch' }, true],
+    [{ coin: 'bch', network: 'testnet' }, false],
+    [{ coin: 'eth' }, true],
+  ])('offers further accounts beside %j: %s', async (options, canAddNewAccount) => {
+    await start(credentialsOf(a, 'a1', options));
+    expect(profiles.getWallet('a1')).toMatchObject({ canAddNewAccount });
+  });
+
+  it('offers no further accounts on the paths of earlier versions', async () => {
+    const Key = TestBed.inject(TwcProvider).getKey();
+    const old = Key.fromMnemonic(a.mnemonic!, { useLegacyPurpose: true });
+    await keys.addKey(old);
+    await start(credentialsOf(old, 'old'));
+    expect(profiles.getWallets({ canAddNewAccount: true })).toEqual([]);
+  });
+
+  it('gives the wallets of earlier versions keys of their own, and keeps a copy', async () => {
+    const old = { ...credentialsOf(a, 'old'), keyId: undefined };
+    await keys.removeKey(a.id);
+    await start({ ...old, mnemonic: a.mnemonic, xPrivKey: a.xPrivKey }, credentialsOf(b, 'new'));
+    expect(profiles.getWallet('old')).toMatchObject({ keyId: a.id, canSign: true });
+    expect(keys.get(a.id).mnemonic).toBe(a.mnemonic);
+    expect(await profiles.getProfileLegacy()).toMatchObject({
+      credentials: [{ mnemonic: a.mnemonic }, {}],
+    });
+    expect(JSON.stringify(await persistence.getProfile())).not.toContain(a.mnemonic);
+  });
+
+  it('lets screens follow a wallet: its settings, its key and its last member', async () => {
+    await start({ ...credentialsOf(a, 'a1', { n: 2 }), m: 2 });
+    const wallet = profiles.getWallet('a1')!;
+    const shown = computed(
+      () =>
+        `${wallet.name} ${wallet.usingCustomTWS} ${wallet.isPrivKeyEncrypted} ${wallet.isComplete()}`,
+    );
+    expect(shown()).toBe('a1 false false false');
+
+    const events = TestBed.inject(EventsProvider);
+    const published: string[] = [];
+    events.subscribe('Local/WalletListChange', () => published.push('list'));
+    events.subscribe('Local/WalletUpdate', ({ walletId }) => published.push(walletId));
+    TestBed.inject(ConfigProvider).set({ aliasFor: { a1: 'Ours' }, twsFor: { a1: 'http://own' } });
+    events.publish('Local/ConfigUpdate', { walletId: 'a1' });
+    a.encrypt('secret');
+    await keys.addKey(a);
+    wallet.credentials = { ...wallet.credentials, walletName: 'complete' };
+    wallet.emit('walletCompleted');
+    expect(shown()).toBe('Ours true true true');
+    expect(published).toEqual(['list', 'a1']);
+    expect(await persistence.getProfile()).toMatchObject({
+      credentials: [{ walletName: 'complete' }],
+    });
+  });
+
+  it('deletes wallets for good on the second try, if the first could not be stored', async () => {
+    await start(credentialsOf(a, 'a1'), credentialsOf(b, 'b1'), credentialsOf(a, 'a2'));
+    const ofA = () => profiles.getWalletsFromGroup({ keyId: a.id });
+    vi.spyOn(console, 'error').mockReturnValue();
+    const write = vi.spyOn(persistence, 'storeProfile').mockRejectedValue(new Error('full'));
+    await expect(profiles.deleteWalletGroup(a.id, ofA())).rejects.toThrow('full');
+    write.mockRestore();
+
+    await profiles.deleteWalletGroup(a.id, ofA());
+    expect(await persistence.getProfile()).toMatchObject({ credentials: [{ walletId: 'b1' }] });
+    expect([profiles.isKeyInUse(a.id), profiles.isKeyInUse(b.id)]).toEqual([false, true]);
+  });
+
+  it('gives the newest payments that wait, and the balances last shown', async () => {
+    await start(credentialsOf(a, 'a1'), credentialsOf(b, 'b1'));
+    await expect(profiles.getTxps({ coin: 'eth' })).rejects.toThrow('No wallets available');
+    const txps = [3, 1, 2].map((createdOn) => ({ createdOn }) as PendingTxp);
+    profiles.getWallet('a1')!.pendingTxps = txps.slice(1);
+    profiles.getWallet('b1')!.pendingTxps = txps.slice(0, 1);
+    expect(await profiles.getTxps({ limit: 2 })).toEqual({ txps: [txps[0], txps[2]], n: 3 });
+
+    vi.useFakeTimers({ toFake: ['Date'] });
+    await persistence.setLastKnownBalance('a1', '1 BTC');
+    vi.advanceTimersByTime(600_000);
+    await persistence.setLastKnownBalance('b1', '2 BTC');
+    profiles.setLastKnownBalance();
+    await vi.waitFor(() => expect(profiles.getWallet('b1')!.lastKnownBalance).toBe('2 BTC'));
+    expect(profiles.getWallet('b1')!.lastKnownBalanceUpdatedOn).toBeNull();
+    expect(profiles.getWallet('a1')!.lastKnownBalanceUpdatedOn).toBeGreaterThan(0);
+  });
+});

@@ -1,0 +1,276 @@
+import { Injectable, inject } from '@angular/core';
+import type { Client, Credentials, Key, KeyRecord, OldCredentials } from 'wallet-client';
+import { env } from '../../environments/environment';
+import type { CreateWalletOpts } from '../../models/create-wallet-opts';
+import { AppProvider } from '../app/app.provider';
+import { KeyProvider } from '../key/key.provider';
+import { LanguageProvider } from '../language/language.provider';
+import { Logger } from '../logger/logger';
+import { TranslateProvider } from '../translate/translate.provider';
+import { answerOf } from '../twc/answer-of';
+import { TwcProvider, fixTwsUrl } from '../twc/twc.provider';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
+
+/** A wallet that is not in the profile yet. */
+export interface NewWallet {
+  walletClient: Client;
+  key: Key;
+}
+
+/** By address. The contacts belong to the address book. */
+export type AddressBook = Record<string, object>;
+
+/** What a backup file holds. Without a key, its wallet only watches. */
+export interface Backup {
+  walletClient: Client;
+  key?: Key;
+  addressBook?: AddressBook;
+}
+
+interface BackupRecord {
+  credentials: Credentials;
+  key?: KeyRecord | null;
+  addressBook?: AddressBook;
+}
+
+type OldBackupRecord = OldCredentials & { addressBook?: AddressBook };
+
+/** The app makes no more wallets of one coin and network on one key. */
+const MAX_ACCOUNTS = 20;
+
+const SECRETS = [
+  'mnemonic',
+  'extendedPrivateKey',
+  'password',
+  'passphrase',
+  'secret',
+  'walletPrivKey',
+] as const;
+
+/** Gets wallets and their keys from the wallet service and from backups. Stores nothing. */
+@Injectable({ providedIn: 'root' })
+export class WalletSource {
+  private readonly app = inject(AppProvider);
+  private readonly keys = inject(KeyProvider);
+  private readonly language = inject(LanguageProvider);
+  private readonly logger = inject(Logger);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+
+  /** A client that says which app it speaks for, with the credentials of a wallet if given. */
+  getClient(twsurl?: string, credentials?: string): Client {
+    return this.twc.getClient(credentials, { twsurl, ...this.partner() });
+  }
+
+  /** Creates a wallet at the service. */
+  create(opts: CreateWalletOpts): Promise<NewWallet> {
+    this.log('Creating Wallet:', opts);
+    const { coin, networkName: network, m = 1, n = 1, singleAddress, walletPrivKey } = opts;
+    const defaultName = `${this.translate.instant('Personal Wallet')} [${coin.toUpperCase()}]`;
+    const name = opts.name || defaultName;
+    const myName = opts.myName || this.translate.instant('me');
+    const options = { network, singleAddress, walletPrivKey, coin };
+    return this.register(
+      opts,
+      (client) => answerOf((done) => client.createWallet(name, myName, m, n, options, done)),
+      this.translate.instant('Error creating wallet'),
+      // Who gives the key means the wallet at this very account.
+      !opts.mnemonic && !opts.extendedPrivateKey,
+    );
+  }
+
+  /** Joins the shared wallet of an invitation. */
+  join(opts: CreateWalletOpts & { secret: string }): Promise<NewWallet> {
+    this.log('Joining Wallet:', opts);
+    const { secret, coin } = opts;
+    const myName = opts.myName || 'me';
+    return this.register(
+      opts,
+      (client) => answerOf((done) => client.joinWallet(secret, myName, { coin }, done)),
+      this.translate.instant('Could not join wallet'),
+      true,
+    );
+  }
+
+  /** Registers a wallet on an account of its key, or on the next one that is free. */
+  private async register(
+    opts: CreateWalletOpts,
+    ask: (client: Client) => Promise<void>,
+    errorPrefix: string,
+    mayTakeNextAccount: boolean,
+  ): Promise<NewWallet> {
+    for (let account = opts.account ?? 0; ; account++) {
+      // Lets the busy indicator appear: deriving keys stops the screen.
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      const wallet = await this.seedWallet({ ...opts, account });
+      try {
+        await ask(wallet.walletClient);
+        return wallet;
+      } catch (error) {
+        const isTaken = error instanceof this.twc.getErrors().VELKER_REGISTERED;
+        if (!isTaken || !mayTakeNextAccount) throw this.failure(error, errorPrefix);
+      }
+      if (account + 1 >= MAX_ACCOUNTS) {
+        throw new Error(
+          this.translate.instant(
+            'You reach the limit of twenty wallets from the same coin and network',
+          ),
+        );
+      }
+    }
+  }
+
+  private failure(cause: unknown, prefix: string): Error {
+    return new Error(this.twcError.msg(cause, prefix), { cause });
+  }
+
+  /** Opens the wallet that the service has for one account of a key. */
+  async open(opts: CreateWalletOpts): Promise<NewWallet> {
+    this.log('Importing Wallet:', opts);
+    const wallet = await this.seedWallet(opts);
+    try {
+      await answerOf((done) => wallet.walletClient.openWallet(done));
+      return wallet;
+    } catch (error) {
+      const isUnknown = error instanceof this.twc.getErrors().WALLET_NOT_FOUND;
+      throw isUnknown ? new Error('WALLET_DOES_NOT_EXIST', { cause: error }) : error;
+    }
+  }
+
+  /** Finds every wallet that the service has for a phrase or an extended private key. */
+  find(
+    secret: { words: string } | { xPrivKey: string },
+    opts: Partial<CreateWalletOpts>,
+  ): Promise<{ key: Key; walletClients: Client[] }> {
+    const { passphrase, useLegacyCoinType, useLegacyPurpose, twsurl } = opts;
+    const options = { ...secret, passphrase, useLegacyCoinType, useLegacyPurpose };
+    const clientOptions = { baseUrl: fixTwsUrl(twsurl), ...this.partner() };
+    return new Promise((resolve, reject) =>
+      this.twc.Client.serverAssistedImport(options, clientOptions, (error, key, walletClients) => {
+        if (error) reject(error);
+        else if (!walletClients.length) reject(new Error('WALLET_DOES_NOT_EXIST'));
+        else resolve({ key, walletClients });
+      }),
+    );
+  }
+
+  /** Reads the text of a backup file, of this version of the app or an earlier one. */
+  read(text: string, twsurl?: string): Backup {
+    const { credentials, key, addressBook } = this.readBackup(text);
+    const { n, m, walletId } = credentials;
+    if (!n) {
+      throw new Error(
+        'Backup format not recognized. If you are using a Velk Beta backup and version is older' +
+          ` than 0.10, please see: ${env.oldBackupHelp}`,
+      );
+    }
+    // The app could not start with it.
+    if (!m || !walletId) throw this.unreadable();
+
+    // With the name of a key that isn't there, a wallet would offer payments that it can't sign.
+    const keyId = key?.id ?? this.keys.getKey(credentials.keyId)?.id;
+    const walletClient = this.getClient(twsurl, JSON.stringify({ ...credentials, keyId }));
+    this.logger.info(
+      key ? `Wallet ${walletId} key's extracted` : `READ-ONLY Wallet ${walletId} migrated`,
+    );
+    return { walletClient, key, addressBook };
+  }
+
+  private readBackup(text: string): Omit<Backup, 'walletClient'> & { credentials: Credentials } {
+    let backup: BackupRecord | OldBackupRecord;
+    try {
+      backup = JSON.parse(text) as BackupRecord | OldBackupRecord;
+    } catch {
+      // Without its cause, which quotes the text.
+      throw this.unreadable();
+    }
+    try {
+      const { addressBook } = backup;
+      if (!('credentials' in backup)) {
+        return { ...this.twc.upgradeCredentialsV1(backup), addressBook };
+      }
+      const { credentials, key } = backup;
+      return { credentials, key: key ? this.twc.getKey().fromObj(key) : undefined, addressBook };
+    } catch (cause) {
+      this.logger.error(cause);
+      throw this.unreadable(cause);
+    }
+  }
+
+  private unreadable(cause?: unknown): Error {
+    const text = this.translate.instant('Could not import. Check input file.');
+    return new Error(text, { cause });
+  }
+
+  /** A client with the credentials of a wallet that is yet to be created, joined or opened. */
+  private async seedWallet(opts: CreateWalletOpts): Promise<NewWallet> {
+    const { coin, networkName: network = 'livenet', account, n, addressType, password } = opts;
+    const walletClient = this.getClient(opts.twsurl);
+    const key = await this.seedKey(opts);
+    const wallet = { coin, network, account, n, addressType };
+    walletClient.fromString(key.createCredentials(password, wallet));
+    return { walletClient, key };
+  }
+
+  private async seedKey(opts: CreateWalletOpts): Promise<Key> {
+    const Key = this.twc.getKey();
+    const { mnemonic, passphrase, extendedPrivateKey, keyId } = opts;
+    const { useLegacyCoinType, useLegacyPurpose } = opts;
+    const legacy = { useLegacyCoinType, useLegacyPurpose };
+    await this.twc.loadWordLists();
+    if (mnemonic) {
+      try {
+        return Key.fromMnemonic(normalizeMnemonic(mnemonic), { ...legacy, passphrase });
+      } catch (cause) {
+        this.logger.info('Invalid wallet recovery phrase:', cause);
+        throw new Error(
+          this.translate.instant('Could not create: Invalid wallet recovery phrase'),
+          { cause },
+        );
+      }
+    }
+    if (extendedPrivateKey) {
+      try {
+        return Key.fromExtendedPrivateKey(extendedPrivateKey, legacy);
+      } catch (cause) {
+        this.logger.warn('Could not get seed from Extended Private Key:', cause);
+        throw new Error(
+          this.translate.instant('Could not create using the specified extended private key'),
+          { cause },
+        );
+      }
+    }
+    if (!keyId) return this.createKey();
+    const key = this.keys.getKey(keyId);
+    if (!key) throw new Error(`No matches for key id: ${keyId}`);
+    return key;
+  }
+
+  /** With recovery words in the user's language, where there are any. */
+  private createKey(): Key {
+    const Key = this.twc.getKey();
+    try {
+      return Key.create({ lang: this.language.getCurrent() });
+    } catch (error) {
+      this.logger.info('Using default language for recovery phrase:', error);
+      return Key.create();
+    }
+  }
+
+  private partner() {
+    const { name, version } = this.app.info;
+    return { xq_partner: name, xq_partner_version: version };
+  }
+
+  private log(line: string, opts: CreateWalletOpts): void {
+    const hidden = SECRETS.filter((name) => opts[name]).map((name) => [name, '[hidden]']);
+    this.logger.debug(line, { ...opts, ...Object.fromEntries(hidden) });
+  }
+}
+
+/** The words of a phrase as they were made, however they were typed. */
+export function normalizeMnemonic(words: string): string {
+  const separator = words.includes('\u3000') ? '\u3000' : ' ';
+  return words.trim().toLowerCase().split(/\s+/).join(separator);
+}
