@@ -1,27 +1,34 @@
 import { TestBed } from '@angular/core/testing';
-import { env } from '../../environments/environment';
+import { LocalServices } from '../../testing/local-services';
+import { RateProvider } from '../rate/rate.provider';
 import { PriceProvider } from './price.provider';
 
+let services: LocalServices;
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(() => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
 afterEach(() => {
   vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
+afterAll(() => services.leave());
 
 it('asks for the price of now and of six afternoons', async () => {
-  vi.spyOn(console, 'debug').mockReturnValue();
-  vi.useFakeTimers({ now: new Date(2024, 2, 10, 9, 0, 0, 123) });
-  vi.stubGlobal('fetch', (url: string) => {
-    const { origin, pathname, searchParams } = new URL(url);
-    expect(origin + pathname).toBe(`${env.walletService}/v1/fiatrates/EUR`);
-    expect(searchParams.get('coin')).toBe('btc');
-    return Promise.resolve(Response.json({ ts: Number(searchParams.get('ts')), rate: 1 }));
-  });
-
-  const prices = TestBed.inject(PriceProvider);
-  const week = await prices.getHistoricalBitcoinPrice('EUR', 'btc');
+  vi.useFakeTimers({ now: new Date(2024, 2, 10, 9, 0, 0, 123), toFake: ['Date'] });
+  const week = await TestBed.inject(PriceProvider).getHistoricalBitcoinPrice('EUR', 'btc');
   expect(week.map(({ ts }) => ts)).toEqual([
     new Date(2024, 2, 10, 9).getTime(),
     ...[9, 8, 7, 6, 5, 4].map((day) => new Date(2024, 2, day, 15).getTime()),
   ]);
-  expect(await prices.getCurrentBitcoinPrice('EUR', 'btc')).toEqual({ ts: 0, rate: 1 });
+});
+
+it.each(['btc', 'bch', 'nvx', 'eth'] as const)('agrees with the rates of %s', async (coin) => {
+  const rates = TestBed.inject(RateProvider);
+  await rates.whenRatesAvailable(coin);
+  const { rate } = await TestBed.inject(PriceProvider).getCurrentBitcoinPrice('EUR', coin);
+  expect(rates.getRate('EUR', coin)! / rate).toBeCloseTo(1, 2);
+  const historic = await rates.getHistoricFiatRate('EUR', coin, Date.now());
+  expect(historic!.rate! / rate).toBeCloseTo(1, 2);
 });
