@@ -1,0 +1,32 @@
+import { Injectable } from '@angular/core';
+import { isPhoneShell } from '../build/build';
+
+/** How a phone recognises its owner: by finger or face. Only the phone build can ask it. */
+@Injectable({ providedIn: 'root' })
+export class Biometrics {
+  /** Whether the phone can do it and its owner has set it up. */
+  async isAvailable(): Promise<boolean> {
+    const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth');
+    return (await BiometricAuth.checkBiometry()).isAvailable;
+  }
+
+  /**
+   * Asks the owner to be recognised. Where finger and face fail, the code of the phone will do. False
+   * if they cancel it.
+   */
+  async check({ title, reason }: { title: string; reason: string }): Promise<boolean> {
+    // In a browser, the plugin would let anyone pass.
+    if (!isPhoneShell()) throw new Error('Only phones recognise their owner');
+    const { BiometricAuth, BiometryError, BiometryErrorType } =
+      await import('@aparajita/capacitor-biometric-auth');
+    try {
+      const options = { reason, androidTitle: title, allowDeviceCredential: true };
+      await BiometricAuth.authenticate(options);
+      return true;
+    } catch (error) {
+      if (error instanceof BiometryError && error.code === BiometryErrorType.userCancel)
+        return false;
+      throw error;
+    }
+  }
+}

@@ -1,0 +1,53 @@
+import { TestBed } from '@angular/core/testing';
+import type { Wallet } from '../../models/wallet';
+import { Biometrics } from '../../platform/biometrics/biometrics';
+import { ConfigProvider } from '../config/config.provider';
+import { PlatformProvider } from '../platform/platform.provider';
+import { TouchIdProvider } from './touchid.provider';
+
+const wallet = (walletId: string) => ({ credentials: { walletId } }) as Wallet;
+
+async function open(device: Partial<Biometrics>, isPhoneShell = true): Promise<TouchIdProvider> {
+  for (const method of ['debug', 'info', 'warn'] as const)
+    vi.spyOn(console, method).mockReturnValue();
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Biometrics, useValue: device },
+      { provide: PlatformProvider, useValue: { isPhoneShell } },
+    ],
+  });
+  const config = TestBed.inject(ConfigProvider);
+  await config.load();
+  config.set({ touchIdFor: { guarded: true, open: false } });
+  return TestBed.inject(TouchIdProvider);
+}
+
+it('asks for wallets that need it', async () => {
+  const check = vi.fn().mockResolvedValue(true);
+  const touchId = await open({ isAvailable: () => Promise.resolve(true), check });
+  await touchId.checkWallet(wallet('open'));
+  await touchId.checkWallet(wallet('unknown'));
+  expect(check).not.toHaveBeenCalled();
+  await touchId.checkWallet(wallet('guarded'));
+  expect(check).toHaveBeenCalledOnce();
+
+  check.mockResolvedValue(false);
+  await expect(touchId.checkWallet(wallet('guarded'))).rejects.toThrow(/^FINGERPRINT_CANCELLED$/);
+  check.mockRejectedValue(new Error('Too many attempts'));
+  await expect(touchId.checkWallet(wallet('guarded'))).rejects.toThrow('Too many attempts');
+});
+
+it.each([
+  ['a phone without one set up', true, () => Promise.resolve(false)],
+  ['a phone that cannot tell', true, () => Promise.reject(new Error('failed'))],
+  ['the other builds', false, () => Promise.resolve(true)],
+])('bars nobody on %s', async (_, isPhoneShell, isAvailable) => {
+  const touchId = await open({ isAvailable }, isPhoneShell);
+  expect(await touchId.isAvailable()).toBe(false);
+  await touchId.checkWallet(wallet('guarded'));
+});
+
+it('lets nobody pass where there is no check', async () => {
+  const touchId = await open(new Biometrics(), false);
+  await expect(touchId.check()).rejects.toThrow('Only phones');
+});

@@ -1,0 +1,56 @@
+import { Injectable, inject } from '@angular/core';
+import type { Wallet } from '../../models/wallet';
+import { Biometrics } from '../../platform/biometrics/biometrics';
+import { AppProvider } from '../app/app.provider';
+import { ConfigProvider } from '../config/config.provider';
+import { Logger } from '../logger/logger';
+import { PlatformProvider } from '../platform/platform.provider';
+
+/** Messages of errors that callers tell apart. */
+export const TouchIdErrors = { fingerprintCancelled: 'FINGERPRINT_CANCELLED' } as const;
+
+/** Asks the phone whether its owner holds it. */
+@Injectable({ providedIn: 'root' })
+export class TouchIdProvider {
+  private readonly app = inject(AppProvider);
+  private readonly biometrics = inject(Biometrics);
+  private readonly config = inject(ConfigProvider);
+  private readonly logger = inject(Logger);
+  private readonly platform = inject(PlatformProvider);
+
+  async isAvailable(): Promise<boolean> {
+    if (!this.platform.isPhoneShell) return false;
+    try {
+      if (await this.biometrics.isAvailable()) return true;
+      this.logger.warn('Biometric ID is not available');
+    } catch (error) {
+      this.logger.warn('Biometric ID is not available for this device:', error);
+    }
+    return false;
+  }
+
+  /** Fails if the owner is not recognised, and with `FINGERPRINT_CANCELLED` if they cancel it. */
+  async check(): Promise<void> {
+    const recognised = await this.biometrics
+      .check({ title: this.app.info.nameCase, reason: 'Request Biometric Authentication' })
+      .catch((error) => {
+        this.logger.warn('Could not get Biometric ID Authenticated', error);
+        throw error;
+      });
+    if (!recognised) {
+      this.logger.debug('Biometric ID authentication cancelled');
+      throw new Error(TouchIdErrors.fingerprintCancelled);
+    }
+    this.logger.debug('Successfully authenticated');
+  }
+
+  /** Whether the owner must be recognised before the wallet signs or shows its secrets. */
+  isNeeded({ credentials }: Pick<Wallet, 'credentials'>): boolean {
+    return !!this.config.get().touchIdFor?.[credentials.walletId];
+  }
+
+  /** Checks where the wallet needs it. A phone that can't check any more bars nobody. */
+  async checkWallet(wallet: Pick<Wallet, 'credentials'>): Promise<void> {
+    if ((await this.isAvailable()) && this.isNeeded(wallet)) await this.check();
+  }
+}
