@@ -1,0 +1,193 @@
+import { Injectable, inject } from '@angular/core';
+import type { Notification } from 'wallet-client';
+import { translatable } from '../../models/translatable';
+import type { Wallet } from '../../models/wallet';
+import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../config/config.provider';
+import { EventsProvider } from '../events/events.provider';
+import { Logger } from '../logger/logger';
+import { PlatformProvider } from '../platform/platform.provider';
+import { ReplaceParametersProvider } from '../replace-parameters/replace-parameters.provider';
+import { TranslateProvider } from '../translate/translate.provider';
+import { answerOf } from '../twc/answer-of';
+import { TxFormatProvider } from '../tx-format/tx-format.provider';
+
+interface Notice {
+  title: string;
+  body: string;
+}
+
+/** Seconds between two questions to the wallet service. */
+const UPDATE_PERIOD = 15;
+const UPDATE_PERIOD_FAST = 5;
+
+const THROTTLE_PERIOD = 10_000;
+const NOTICE_PERIOD = 7_000;
+
+const notices = translatable<Record<string, Notice>>({
+  NewVelker: {
+    title: 'New velker',
+    body: 'A new velker just joined your wallet {{walletName}}.',
+  },
+  WalletComplete: {
+    title: 'Wallet complete',
+    body: 'Your wallet {{walletName}} is complete.',
+  },
+  NewTxProposal: {
+    title: 'New payment proposal',
+    body: 'A new payment proposal has been created in your wallet {{walletName}}.',
+  },
+  NewIncomingTx: {
+    title: 'New payment received',
+    body: 'A payment of {{amountStr}} has been received into your wallet {{walletName}}.',
+  },
+  TxProposalFinallyRejected: {
+    title: 'Payment proposal rejected',
+    body: 'A payment proposal in your wallet {{walletName}} has been rejected.',
+  },
+  TxConfirmation: {
+    title: 'Transaction confirmed',
+    body: 'The transaction from {{walletName}} that you were waiting for has been confirmed.',
+  },
+});
+
+/** Hears what the wallet service has to tell of the wallets, and passes it on to screens and people. */
+@Injectable({ providedIn: 'root' })
+export class ServiceNotifications {
+  private readonly actionSheets = inject(ActionSheetProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly logger = inject(Logger);
+  private readonly platform = inject(PlatformProvider);
+  private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+
+  /** Messages to everyone come once for each wallet. */
+  private readonly knownMessages = new Set<string>();
+  /** While a period runs, with the last of the calls that came meanwhile. */
+  private throttled?: { held?: [Notification, Wallet] };
+
+  /** If it fails, the wallet is not listened to in this run. */
+  async listenTo(wallet: Wallet): Promise<void> {
+    wallet.on('notification', (notification) => this.receive(notification, wallet));
+    const lastNotificationId = this.config.get().lastNotificationsFor?.[wallet.id];
+    try {
+      await answerOf((done) =>
+        wallet.initialize({ notificationIncludeOwn: true, lastNotificationId }, done),
+      );
+    } catch (error) {
+      this.logger.error('Could not init notifications err:', error);
+      return;
+    }
+    wallet.setNotificationsInterval(UPDATE_PERIOD);
+    // Completes the credentials if the last member has joined meanwhile.
+    wallet.openWallet(() => undefined);
+  }
+
+  /** While a screen shows what happens in the wallet. */
+  setFastRefresh(wallet: Wallet): void {
+    this.logger.debug(`Wallet ${wallet.id} set to fast refresh`);
+    wallet.setNotificationsInterval(UPDATE_PERIOD_FAST);
+  }
+
+  setSlowRefresh(wallet: Wallet): void {
+    this.logger.debug(`Wallet ${wallet.id} back to slow refresh`);
+    wallet.setNotificationsInterval(UPDATE_PERIOD);
+  }
+
+  private receive(notification: Notification, wallet: Wallet): void {
+    this.saveLastNotificationId(wallet, notification.id);
+    if (this.platform.isDesktopShell) this.showDesktopNotifications(notification, wallet);
+
+    const { type } = notification;
+    // Those made of a push message name no network and no coin.
+    const data: Partial<Notification['data']> = notification.data;
+    if (data.network && data.network !== wallet.network) return;
+    if (data.coin && data.coin !== wallet.coin) return;
+    if (type === 'NewBlock' && data.network === 'testnet') {
+      this.throttledTwsEvent(notification, wallet);
+    } else {
+      this.newTwsEvent(notification, wallet);
+    }
+  }
+
+  private saveLastNotificationId(wallet: Wallet, id: string): void {
+    this.config.set({ lastNotificationsFor: { [wallet.id]: id } });
+  }
+
+  /** Blocks of the test network come in bursts: of those in a period, only the last one passes. */
+  private throttledTwsEvent(notification: Notification, wallet: Wallet): void {
+    if (this.throttled) {
+      this.throttled.held = [notification, wallet];
+      return;
+    }
+    this.throttled = {};
+    setTimeout(() => {
+      const held = this.throttled?.held;
+      this.throttled = undefined;
+      if (held) this.throttledTwsEvent(...held);
+    }, THROTTLE_PERIOD);
+    this.newTwsEvent(notification, wallet);
+  }
+
+  private newTwsEvent(notification: Notification, wallet: Wallet): void {
+    const { type } = notification;
+    if (type === 'CustomMessage' && !this.platform.isDesktopShell) {
+      this.showDesktopNotifications(notification, wallet);
+    } else {
+      this.events.publish('twsEvent', wallet.id, type, notification);
+    }
+  }
+
+  private showDesktopNotifications(notification: Notification, wallet: Wallet): void {
+    if (!this.config.get().desktopNotificationsEnabled) return;
+    const isMessage = notification.type === 'CustomMessage';
+    const notice = isMessage ? this.messageOf(notification) : this.noticeOf(notification, wallet);
+    if (!notice) return;
+    if (this.platform.getOS().OSName === 'MacOS') {
+      this.showOsNotifications(notice);
+      return;
+    }
+    // Messages may hold markup, but names of wallets are shown as they are.
+    const body = isMessage
+      ? notice.body.replace(/\r\n|\r|\n/g, '<br>')
+      : notice.body.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+    void this.showInAppNotification({ title: notice.title, body }, !isMessage);
+  }
+
+  private messageOf({ id, data }: Notification): Notice | undefined {
+    const { subject, message } = data as { subject?: string; message?: string };
+    if (!message || this.knownMessages.has(id)) return undefined;
+    if (id) this.knownMessages.add(id);
+    return { title: subject ?? '', body: message };
+  }
+
+  private noticeOf({ type, data }: Notification, wallet: Wallet): Notice | undefined {
+    const isOwn = data.creatorId === wallet.velkerId;
+    if (type === 'NewVelker' && isOwn) return undefined;
+    if (type === 'NewTxProposal' && (isOwn || wallet.m < 2)) return undefined;
+    if (!Object.hasOwn(notices, type)) return undefined;
+
+    const amountStr = this.txFormat.formatAmountStr(wallet.coin, data['amount'] as number) ?? '';
+    const { title, body } = notices[type];
+    return {
+      title: this.translate.instant(title),
+      body: this.replaceParameters.replace(this.translate.instant(body), {
+        amountStr,
+        walletName: wallet.name,
+      }),
+    };
+  }
+
+  /** @param dismiss whether it goes by itself. */
+  private async showInAppNotification(notice: Notice, dismiss = true): Promise<void> {
+    const sheet = this.actionSheets.createInfoSheet('in-app-notification', notice);
+    await sheet.present();
+    if (dismiss) setTimeout(() => void sheet.dismiss(), NOTICE_PERIOD);
+  }
+
+  private showOsNotifications(notice: Notice): void {
+    window.desktop!.showNotice(notice);
+  }
+}
