@@ -1,0 +1,26 @@
+import { Page, expect } from '@playwright/test';
+import { test } from './test';
+
+test.use({ locale: 'de-AT' });
+
+function choose(page: Page, language: string): Promise<void> {
+  return page.locator('app-root').evaluate((element, language) => {
+    const { app } = ng.getComponent<{ app: { language: { set(code: string): void } } }>(element);
+    app.language.set(language);
+  }, language);
+}
+
+test('speaks the language of the device until another one is chosen', async ({ page }) => {
+  const tabs = page.locator('ion-tab-button');
+  await page.goto('/');
+  await expect(tabs).toHaveText(['Handel', 'Wallet', 'News', 'Shop', 'Chat']);
+
+  await choose(page, 'fr');
+  await expect(tabs).toHaveText(['Marché', 'Portefeuille', 'Actualités', 'Boutique', 'Chat']);
+  await expect(page.locator('html')).toHaveAttribute('lang', 'fr');
+
+  await page.reload();
+  await expect(tabs.first()).toHaveText('Marché');
+  await choose(page, 'en');
+  await expect(tabs.first()).toHaveText('Trade');
+});

@@ -1,0 +1,30 @@
+import { TestBed } from '@angular/core/testing';
+import { DateFormat } from './date-format';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+describe('DateFormat', () => {
+  beforeEach(() => vi.useFakeTimers({ now: new Date(2024, 6, 5, 12) }));
+  afterEach(() => vi.useRealTimers());
+
+  it('writes dates in the language of the app', () => {
+    const dates = TestBed.inject(DateFormat);
+    const time = new Date(2024, 6, 5, 0, 0, 1);
+    expect(dates.date(time)).toBe('Jul 5, 2024');
+    dates.language = 'fr';
+    expect(dates.month(time)).toBe('juillet');
+    expect(dates.date(time, 'en')).toBe('Jul 5, 2024');
+  });
+
+  it.each([
+    [0, 'now'],
+    [59 * 1000, 'now'],
+    [MINUTE, '1 minute ago'],
+    [24 * HOUR - 1, '23 hours ago'],
+    [40 * 24 * HOUR, '1 month ago'],
+    [-2 * HOUR, 'in 2 hours'],
+  ])('tells what was %d ms ago', (age, text) => {
+    expect(TestBed.inject(DateFormat).timeAgo(Date.now() - age)).toBe(text);
+  });
+});
