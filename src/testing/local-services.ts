@@ -17,6 +17,13 @@ interface Fault {
   afterWork?: boolean;
 }
 
+export interface SentPush {
+  token: string;
+  platform: string;
+  packageName: string;
+  message: Record<string, string>;
+}
+
 /** Local services for the tests of one file: `beforeAll` starts them, `afterAll` leaves them. */
 export class LocalServices {
   private constructor(private readonly addresses: Record<string, string>) {}
@@ -58,6 +65,17 @@ export class LocalServices {
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
   fail(...faults: Fault[]): Promise<void> {
     return this.control('PUT', '/faults', faults);
+  }
+
+  /** Tells everyone something, as the operator of the wallet service. */
+  announce(subject: string, message: string): Promise<void> {
+    return this.control('POST', '/announcements', { subject, message });
+  }
+
+  /** The pushes that the wallet service has sent. */
+  async pushes(): Promise<SentPush[]> {
+    const response = await fetch(this.addresses['control'] + '/pushes');
+    return (await response.json()) as SentPush[];
   }
 
   private async control(method: string, path: string, body: object): Promise<void> {

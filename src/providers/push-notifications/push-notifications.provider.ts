@@ -1,0 +1,161 @@
+import { Injectable, inject } from '@angular/core';
+import type { Callback, Notification } from 'wallet-client';
+import type { Wallet } from '../../models/wallet';
+import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
+import { AppProvider } from '../app/app.provider';
+import { ConfigProvider } from '../config/config.provider';
+import { EventsProvider } from '../events/events.provider';
+import { Logger } from '../logger/logger';
+import { PlatformProvider } from '../platform/platform.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { TwcProvider } from '../twc/twc.provider';
+
+/** Lets the wallet service reach this phone while the app is closed. */
+@Injectable({ providedIn: 'root' })
+export class PushNotificationsProvider {
+  private readonly app = inject(AppProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly logger = inject(Logger);
+  private readonly messaging = inject(PushMessaging);
+  private readonly platform = inject(PlatformProvider);
+  private readonly profiles = inject(ProfileProvider);
+  private readonly twc = inject(TwcProvider);
+
+  private readonly usePushNotifications = this.platform.isPhoneShell;
+  /** Where pushes for this phone are sent. There while they are switched on. Never stored. */
+  private _token: string | null = null;
+  private isListening = false;
+
+  constructor() {
+    this.logger.debug('PushNotificationsProvider initialized');
+  }
+
+  /** Starts in the background, if the user wants pushes. */
+  init(): void {
+    void this.register();
+  }
+
+  private async register(): Promise<void> {
+    if (!this.usePushNotifications || this._token) return;
+    let token: string | undefined;
+    try {
+      await this.config.load();
+      if (!this.config.get().pushNotificationsEnabled) return;
+      this.logger.debug('Starting push notification registration...');
+      token = await this.messaging.getToken();
+    } catch (error) {
+      this.logger.warn('Could not register for push notifications:', error);
+      return;
+    }
+    if (!token) {
+      setTimeout(() => this.init(), 5000);
+      return;
+    }
+    // Meanwhile, the user may have switched them off, or on once more.
+    if (this._token || !this.config.get().pushNotificationsEnabled) return;
+    this.logger.debug('Got a token for push notifications');
+    this._token = token;
+    this.enable();
+    this.handlePushNotifications();
+  }
+
+  /** Subscribes all wallets, also hidden ones. */
+  enable(): void {
+    if (!this._token) {
+      this.logger.warn(
+        'No token available for this device. Cannot set push notifications. Needs registration.',
+      );
+      return;
+    }
+    for (const wallet of this.profiles.getWallets({ showHidden: true })) this._subscribe(wallet);
+  }
+
+  disable(): void {
+    if (!this._token) {
+      this.logger.warn('No token available for this device. Cannot disable push notifications.');
+      return;
+    }
+    for (const wallet of this.profiles.getWallets({ showHidden: true })) this._unsubscribe(wallet);
+    this._token = null;
+  }
+
+  /** For a wallet that is new in the profile. */
+  updateSubscription(wallet: Wallet): void {
+    if (this._token) this._subscribe(wallet);
+    else this.logger.warn('Push notifications disabled for this device. Nothing to do here.');
+  }
+
+  /** For a wallet that has left the profile. */
+  unsubscribe(wallet: Wallet): void {
+    if (this._token) this._unsubscribe(wallet);
+  }
+
+  /** Takes what has been told out of the phone's tray. */
+  clearAllNotifications(): void {
+    if (!this._token) return;
+    this.messaging
+      .clearAll()
+      .catch((error) => this.logger.warn('Could not clear the notifications:', error));
+  }
+
+  handlePushNotifications(): void {
+    if (!this.usePushNotifications || this.isListening) return;
+    this.isListening = true;
+    this.messaging
+      .listen((push) => this.handlePush(push))
+      .catch((error) => this.logger.error('Could not listen to push notifications:', error));
+  }
+
+  private handlePush(push: Push): void {
+    if (!this._token) return;
+    this.logger.debug(`New Event Push onNotification: ${JSON.stringify(push)}`);
+    const { notification_type, walletId, id, title, body, wasTapped } = push;
+    if (!walletId) return;
+    if (notification_type === 'CustomMessage') {
+      // Goes the way of what the wallet service tells itself.
+      const data = { subject: title, message: body };
+      const notification = { id, type: notification_type, data } as unknown as Notification;
+      this.findWallet(walletId)?.emit('notification', notification);
+    } else if (wasTapped) {
+      void this._openWallet(walletId);
+    }
+  }
+
+  /** Hidden wallets are not found, so that no push opens them. */
+  findWallet(walletIdHashed: string): Wallet | undefined {
+    const { sha256 } = this.twc.getCryptoHelper();
+    return this.profiles.getWallets().find(({ id }) => sha256(id) === walletIdHashed);
+  }
+
+  async _openWallet(walletIdHashed: string): Promise<void> {
+    const wallet = this.findWallet(walletIdHashed);
+    if (!wallet) return;
+    // The app may have come to the front just now.
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    this.events.publish('OpenWallet', wallet);
+  }
+
+  _subscribe(wallet: Wallet): void {
+    const { isIOS, isAndroid } = this.platform;
+    const platform = isIOS ? 'ios' : isAndroid ? 'android' : null;
+    wallet.pushNotificationsSubscribe(
+      { token: this._token!, platform, packageName: this.app.info.packageNameId },
+      this.logOutcome(`${wallet.name}: Subscription Push Notifications`, 'success'),
+    );
+  }
+
+  _unsubscribe(wallet: Wallet): void {
+    wallet.pushNotificationsUnsubscribe(
+      this._token!,
+      this.logOutcome(`${wallet.name}: Unsubscription Push Notifications`, 'Success'),
+    );
+  }
+
+  private logOutcome(what: string, success: string): Callback {
+    return (error) => {
+      if (error) this.logger.error(`${what} error. `, error.message);
+      else this.logger.debug(`${what} ${success}.`);
+    };
+  }
+}
