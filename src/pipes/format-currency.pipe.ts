@@ -1,5 +1,5 @@
-import { formatNumber } from '@angular/common';
 import { Injectable, Pipe, PipeTransform } from '@angular/core';
+import { decimalText } from '../models/decimals';
 
 const SYMBOLS: Readonly<Record<string, string>> = { USD: '$', GBP: '£', EUR: '€', JPY: '¥' };
 
@@ -13,7 +13,7 @@ export class FormatCurrencyPipe implements PipeTransform {
     const usual = code === 'JPY' ? 0 : 2;
     const minimal = Number.isInteger(amount) ? 0 : usual;
     const decimals = precision === 'minimal' ? minimal : (precision ?? usual);
-    const text = formatNumber(amount, 'en-US', `1.${decimals}-${decimals}`);
+    const text = decimalText(amount, decimals, decimals) ?? '';
     return SYMBOLS[code] ? SYMBOLS[code] + text : `${text} ${currencyCode}`;
   }
 }
