@@ -12,7 +12,7 @@ import { TwcProvider } from '../twc/twc.provider';
 type Amount = number | string;
 
 export interface ParsedAmount {
-  /** In coins, with all decimals. An amount of fiat money stays as it was given. */
+  /** In coins, with all decimals, or empty if it can't be read. Fiat money stays as it was given. */
   amount: Amount;
   /** The coin in upper case, or the fiat currency. */
   currency: string;
@@ -104,28 +104,11 @@ export class TxFormatProvider {
   ): ParsedAmount {
     const { alternativeIsoCode } = this.config.get().wallet.settings;
     const isCoin = COIN_UNITS.includes(currency);
-    if (!isCoin && currency !== 'sat') {
-      const shown = onlyIntegers ? Math.round(toNumber(amount)) : amount;
-      return {
-        amount,
-        currency,
-        alternativeIsoCode,
-        amountSat: this.fromFiat(coin, amount, currency),
-        amountUnitStr: `${this.filter.formatFiatAmount(shown)} ${currency}`,
-      };
-    }
-
-    const units = movePoint(amount, isCoin ? this.zerosOf(coin) : 0);
-    const amountSat = isCoin ? Number(units ?? NaN) : toNumber(amount);
-    return {
-      // From the exact units, as the number may have lost digits.
-      amount:
-        units === undefined ? amount : this.formatAmount(coin, units, true).replaceAll(',', ''),
-      currency: coin.toUpperCase(),
-      alternativeIsoCode,
-      amountSat,
-      amountUnitStr: this.formatAmountStr(coin, amountSat) ?? '',
-    };
+    const parsed =
+      isCoin || currency === 'sat'
+        ? this.parseUnits(coin, amount, isCoin)
+        : this.parseFiat(coin, amount, currency, onlyIntegers);
+    return { ...parsed, alternativeIsoCode };
   }
 
   /** The amount in coins. */
@@ -191,17 +174,35 @@ export class TxFormatProvider {
   }
 
   private readCashAddress(address: string) {
-    const { Address: CashAddress } = this.twc.getTavrinCash();
-    const { Address: LegacyAddress } = this.twc.getTavrin();
-    return LegacyAddress.isValid(address)
-      ? CashAddress.fromObject(new LegacyAddress(address).toObject())
-      : new CashAddress(address);
+    const { Address } = this.twc.getTavrinCash();
+    if (Address.isValid(address)) return new Address(address);
+    const legacy = new (this.twc.getTavrin().Address)(address);
+    return Address.fromObject(legacy.toObject());
   }
 
-  private fromFiat(coin: CoinCode, amount: Amount, isoCode: string): number {
-    const units = this.rate.fromFiat(toNumber(amount), isoCode, coin);
+  private parseUnits(coin: CoinCode, amount: Amount, isCoin: boolean) {
+    const units = movePoint(amount, isCoin ? this.zerosOf(coin) : 0);
+    const amountSat = isCoin ? Number(units ?? NaN) : toNumber(amount);
+    // From the exact units, as the number may have lost digits.
+    const coins = units === undefined ? '' : this.formatAmount(coin, units, true);
+    return {
+      amount: coins.replaceAll(',', ''),
+      currency: coin.toUpperCase(),
+      amountSat,
+      amountUnitStr: this.formatAmountStr(coin, amountSat) ?? '',
+    };
+  }
+
+  private parseFiat(coin: CoinCode, amount: Amount, currency: string, onlyIntegers: boolean) {
+    const units = this.rate.fromFiat(toNumber(amount), currency, coin);
     if (units === null) throw new Error(`The rates of ${coin.toUpperCase()} are not loaded`);
-    return Math.round(units);
+    const shown = onlyIntegers ? Math.round(toNumber(amount)) : amount;
+    return {
+      amount,
+      currency,
+      amountSat: Math.round(units),
+      amountUnitStr: `${this.filter.formatFiatAmount(shown)} ${currency}`,
+    };
   }
 
   /** How many places lie between a coin and its base unit: one less for NVX than it shows. */
