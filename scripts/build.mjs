@@ -1,17 +1,13 @@
-/**
- * Builds the app where its sources changed: `node scripts/build.mjs [configuration …]`.
- * Each configuration of angular.json has its own folder in `dist`.
- */
 import { createHash } from 'node:crypto';
 import { readFile, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import { ROOT, finish, startNode } from './processes.mjs';
 
 const SOURCES = ['src', 'wallet-client', 'e2e/harness'];
 const SETTINGS = ['angular.json', 'package-lock.json', 'tsconfig.json', 'tsconfig.app.json'];
 
 /**
+ * Builds the app, unless that was done with the sources as they are.
  * @param {'production' | 'development' | 'harness'} configuration
  * @param {AbortSignal} [signal]
  * @returns {Promise<string>} the folder with index.html
@@ -48,16 +44,4 @@ async function filesIn(folder) {
     return entry.isDirectory() ? filesIn(path) : path;
   });
   return (await Promise.all(files)).flat().filter((file) => !file.endsWith('.spec.ts'));
-}
-
-if (import.meta.url === pathToFileURL(process.argv[1]).href) {
-  const configurations = process.argv.slice(2);
-  try {
-    for (const configuration of configurations.length ? configurations : ['production']) {
-      await build(/** @type {'production'} */ (configuration));
-    }
-  } catch (error) {
-    console.error(/** @type {Error} */ (error).message);
-    process.exitCode = 1;
-  }
 }

@@ -8,9 +8,9 @@ import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 const root = join(import.meta.dirname, '..');
-const folder = join(root, 'dist/run');
 const [entry, ...args] = process.argv.slice(2);
-const program = join(folder, entry.replace(/\W+/g, '-') + '.mjs');
+// As deep as this file, so that bundled scripts find the project's folder from their own place.
+const program = join(root, 'dist', entry.replace(/\W+/g, '-') + '.mjs');
 
 const { outputFiles } = await build({
   entryPoints: [resolve(root, entry)],
@@ -27,7 +27,7 @@ const { outputFiles } = await build({
 });
 // Renamed, since the same program may be starting more than once.
 const draft = `${program}.${process.pid}`;
-await mkdir(folder, { recursive: true });
+await mkdir(join(root, 'dist'), { recursive: true });
 await writeFile(draft, outputFiles[0].contents);
 await rename(draft, program);
 

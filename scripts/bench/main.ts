@@ -1,11 +1,17 @@
 /** `npm run bench [part of a name]`: prints how long things take and how much memory they need. */
 import { execFileSync } from 'node:child_process';
 import { keyMeasures } from './keys';
-import type { Measure } from './measure';
+import { type Measure, take } from './measure';
 import { paymentMeasures } from './payments';
+import { startMeasures } from './start';
 import { walletServiceMeasures } from './wallet-service';
 
-const measures: Measure[] = [...keyMeasures, ...paymentMeasures, ...walletServiceMeasures];
+const measures: Measure[] = [
+  ...keyMeasures,
+  ...paymentMeasures,
+  ...walletServiceMeasures,
+  ...startMeasures,
+];
 const [wanted = '', isChild] = process.argv.slice(2);
 
 if (isChild) {
@@ -16,12 +22,12 @@ if (isChild) {
   }
 }
 
-async function run({ name, limit, prepare }: Measure): Promise<void> {
-  const work = await prepare();
-  const start = performance.now();
-  await work();
-  const time = Math.round(performance.now() - start);
-  const memory = Math.round(process.resourceUsage().maxRSS / 1024);
-  const allowed = limit ? ` (${limit} at most)` : '';
-  console.log(`${name.padEnd(44)} ${String(time).padStart(6)} ms${allowed}, peak ${memory} MB`);
+async function run(measure: Measure): Promise<void> {
+  const { value, memory } = await take(measure);
+  const unit = 'unit' in measure ? measure.unit : 'ms';
+  const allowed = measure.limit ? ` (${measure.limit} at most)` : '';
+  const figure = `${Math.round(value)}`.padStart(6);
+  console.log(
+    `${measure.name.padEnd(44)} ${figure} ${unit}${allowed}, peak ${Math.round(memory)} MB`,
+  );
 }
