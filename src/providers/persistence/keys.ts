@@ -10,7 +10,8 @@ export const Keys = {
   PROFILE: 'profile',
   PROFILE_OLD: 'profileOld',
   KEYS: 'keys',
-  TX_HISTORY: (walletId: string) => `txsHistory-${walletId}`,
+  /** Long histories lie in several parts. */
+  TX_HISTORY: (walletId: string, part = 0) => `txsHistory-${walletId}${part ? `.${part}` : ''}`,
   LAST_ADDRESS: (walletId: string) => `lastAddress-${walletId}`,
   BACKUP: (walletId: string) => `backup-${walletId}`,
   BACKUP_WALLET_GROUP: (keyId: string) => `walletGroupBackup-${keyId}`,

@@ -146,20 +146,28 @@ export class PersistenceProvider {
     return this.read<T>(Keys.KEYS);
   }
 
-  /** Only the log learns of a failed write: the history can be fetched again. */
-  async setTxHistory(walletId: string, history: string): Promise<void> {
-    await this.storage.set(Keys.TX_HISTORY(walletId), history).catch((error) => {
+  /** False if it could not be stored, which only the log tells: the history can be fetched again. */
+  async setTxHistory(walletId: string, history: string, part = 0): Promise<boolean> {
+    try {
+      await this.storage.set(Keys.TX_HISTORY(walletId, part), history);
+      return true;
+    } catch (error) {
       this.logger.error(`Error saving tx History. Size:${history.length}`);
       this.logger.error(error);
-    });
+      return false;
+    }
   }
 
-  getTxHistory<T>(walletId: string): Promise<T | undefined> {
-    return this.read<T>(Keys.TX_HISTORY(walletId));
+  getTxHistory<T>(walletId: string, part = 0): Promise<T | undefined> {
+    return this.read<T>(Keys.TX_HISTORY(walletId, part));
   }
 
-  removeTxHistory(walletId: string): Promise<void> {
-    return this.storage.remove(Keys.TX_HISTORY(walletId));
+  async removeTxHistory(walletId: string): Promise<void> {
+    // The other parts count for nothing without the first one.
+    await this.storage.remove(Keys.TX_HISTORY(walletId));
+    for (let part = 1; await this.getTxHistory(walletId, part); part++) {
+      await this.storage.remove(Keys.TX_HISTORY(walletId, part));
+    }
   }
 
   storeLastAddress(walletId: string, address: string): Promise<void> {

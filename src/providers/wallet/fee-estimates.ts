@@ -1,0 +1,67 @@
+import { Injectable, inject } from '@angular/core';
+import type { Utxo } from 'wallet-client';
+import type { Wallet } from '../../models/wallet';
+import { FeeProvider } from '../fee/fee.provider';
+import { answerOf } from '../twc/answer-of';
+
+/** What a wallet's small outputs cost to spend. Amounts are in base units. */
+export interface LowUtxos {
+  allUtxos: Utxo[];
+  lowUtxos: Utxo[];
+  totalLow: number;
+  /** The fee takes too much of what the wallet holds. */
+  warning: boolean;
+  minFee: number;
+}
+
+/** An output is low when its fee would take more than this part of it. */
+const LOW_AMOUNT_RATIO = 0.15;
+const TOTAL_LOW_WARNING_RATIO = 0.3;
+
+/** Tells amounts that are hardly worth their fee. */
+@Injectable({ providedIn: 'root' })
+export class FeeEstimates {
+  private readonly fee = inject(FeeProvider);
+
+  async getLowAmount(wallet: Wallet): Promise<number> {
+    return (await this.getMinFee(wallet)) / LOW_AMOUNT_RATIO;
+  }
+
+  async getMinFee(wallet: Wallet, nbOutputs?: number): Promise<number> {
+    const { coin, network } = wallet;
+    const feePerKb = await this.fee.getFeeRate(coin, network, 'normal');
+    return this.getEstimatedTxSize(wallet, nbOutputs) * Math.round(feePerKb! / 1000);
+  }
+
+  /** Bytes of a transaction with one input. */
+  getEstimatedTxSize(wallet: Wallet, nbOutputs?: number): number {
+    const overhead = 4 + 4 + 9 + 9;
+    const size = overhead + this.getEstimatedSizeForSingleInput(wallet) + 34 * (nbOutputs || 2);
+    return Math.round(size * 1.02);
+  }
+
+  getEstimatedSizeForSingleInput({ credentials, m, n }: Wallet): number {
+    return credentials.addressType === 'P2PKH' ? 147 : m * 72 + n * 36 + 44;
+  }
+
+  async getLowUtxos(wallet: Wallet): Promise<LowUtxos> {
+    const { coin } = wallet;
+    const allUtxos = await answerOf<Utxo[]>((done) => wallet.getUtxos({ coin }, done));
+    if (!allUtxos.length) throw new Error('No UTXOs');
+
+    const minFee = await this.getMinFee(wallet, allUtxos.length);
+    const lowAmount = await this.getLowAmount(wallet);
+    const lowUtxos = allUtxos.filter(({ satoshis }) => satoshis < lowAmount);
+    return {
+      allUtxos,
+      lowUtxos,
+      totalLow: sumOf(lowUtxos),
+      warning: minFee / sumOf(allUtxos) > TOTAL_LOW_WARNING_RATIO,
+      minFee,
+    };
+  }
+}
+
+function sumOf(utxos: Utxo[]): number {
+  return utxos.reduce((sum, { satoshis }) => sum + satoshis, 0);
+}

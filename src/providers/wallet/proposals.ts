@@ -1,0 +1,207 @@
+import { Injectable, inject } from '@angular/core';
+import type { SendMaxInfo, Txp, TxpRequest } from 'wallet-client';
+import type { Wallet } from '../../models/wallet';
+import { EventsProvider } from '../events/events.provider';
+import { KeyProvider } from '../key/key.provider';
+import { Logger } from '../logger/logger';
+import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
+import { TouchIdProvider } from '../touchid/touchid.provider';
+import { TranslateProvider } from '../translate/translate.provider';
+import { answerOf } from '../twc/answer-of';
+import { TwcProvider } from '../twc/twc.provider';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
+import { invalidateCache } from './caches';
+import type { ExpectedBalance } from './wallet-status';
+
+export type SendMaxOptions = Parameters<Wallet['getSendMaxInfo']>[0];
+export type GasOptions = Parameters<Wallet['getEstimateGas']>[0];
+
+/**
+ * Every payment is a proposal at the wallet service: created, published, signed by as many members
+ * as the wallet asks for, and broadcast.
+ */
+@Injectable({ providedIn: 'root' })
+export class Proposals {
+  private readonly events = inject(EventsProvider);
+  private readonly keys = inject(KeyProvider);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly touchId = inject(TouchIdProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+
+  // Single steps
+
+  async createTx(wallet: Wallet, request: TxpRequest): Promise<Txp> {
+    requireAll(wallet, request);
+    const txp = await answerOf<Txp>((done) => wallet.createTxProposal(request, done));
+    this.logger.debug('Transaction created');
+    return txp;
+  }
+
+  async publishTx(wallet: Wallet, txp: Txp): Promise<Txp> {
+    requireAll(wallet, txp);
+    const published = await answerOf<Txp>((done) => wallet.publishTxProposal({ txp }, done));
+    this.logger.debug('Transaction published');
+    return published;
+  }
+
+  async signTx(wallet: Wallet, txp: Txp, password?: string): Promise<Txp> {
+    requireAll(wallet, txp);
+    const { keyId } = wallet.credentials;
+    const signatures = this.keys.sign(keyId, wallet.getRootPath(), txp, password);
+    if (!signatures) throw new (this.twc.getErrors().MISSING_PRIVATE_KEY)();
+    try {
+      return await answerOf<Txp>((done) => wallet.pushSignatures(txp, signatures, done));
+    } catch (error) {
+      this.logger.error('Transaction signed err:', error);
+      throw error;
+    }
+  }
+
+  async broadcastTx(wallet: Wallet, txp: Txp): Promise<Txp> {
+    requireAll(wallet, txp);
+    if (txp.status !== 'accepted') throw new Error('TX_NOT_ACCEPTED');
+    return new Promise((resolve, reject) =>
+      wallet.broadcastTxProposal(txp, (error, sent, memo) => {
+        if (error instanceof Error) return reject(error);
+        if (error) {
+          // What the payee said. The payment can't be made any more.
+          void this.removeTx(wallet, txp);
+          return reject(new Error(new TextDecoder().decode(error)));
+        }
+        this.logger.info('Transaction broadcasted:', sent.txid);
+        if (memo) this.logger.info('Memo:', memo);
+        resolve(sent);
+      }),
+    );
+  }
+
+  async rejectTx(wallet: Wallet, txp: Txp): Promise<Txp> {
+    requireAll(wallet, txp);
+    const rejected = await answerOf<Txp>((done) => wallet.rejectTxProposal(txp, null, done));
+    this.logger.debug('Transaction rejected');
+    return rejected;
+  }
+
+  async removeTx(wallet: Wallet, txp: Txp): Promise<unknown> {
+    requireAll(wallet, txp);
+    const refusal = await answerOf((done) => wallet.removeTxProposal(txp, done)).catch(
+      (error: unknown) => error,
+    );
+    this.logger.debug('Transaction removed');
+    this.announce(wallet);
+    return refusal;
+  }
+
+  // What the screens do in one go
+
+  async reject(wallet: Wallet, txp: Txp): Promise<Txp> {
+    const rejected = await this.rejectTx(wallet, txp);
+    this.announce(wallet);
+    return rejected;
+  }
+
+  async onlyPublish(wallet: Wallet, txp: Txp): Promise<void> {
+    await this.publishTx(wallet, txp).catch((cause) => {
+      throw new Error(this.twcError.msg(cause), { cause });
+    });
+    this.announce(wallet);
+  }
+
+  async prepare(wallet: Wallet): Promise<string | undefined> {
+    await this.touchId.checkWallet(wallet);
+    return this.keys.handleEncryptedWallet(wallet.credentials.keyId);
+  }
+
+  async publishAndSign(wallet: Wallet, txp: Txp): Promise<Txp> {
+    const password = await this.prepare(wallet);
+    // Known before anything is published: a proposal that no one signs locks its funds.
+    const until = this.balanceAfter(wallet, txp);
+    if (txp.status === 'pending') return this.complete(wallet, txp, until, password);
+    this.onGoingProcess.set('sendingTx');
+    return this.complete(wallet, await this.publishTx(wallet, txp), until, password);
+  }
+
+  async signAndBroadcast(wallet: Wallet, txp: Txp, password?: string): Promise<Txp> {
+    return this.complete(wallet, txp, this.balanceAfter(wallet, txp), password);
+  }
+
+  async signMultipleTxps(wallet: Wallet, txps: Txp[]): Promise<(Txp | string)[]> {
+    const password = await this.prepare(wallet);
+    return Promise.all(
+      txps.map((txp) =>
+        this.signAndBroadcast(wallet, txp, password).catch((error: Error) => {
+          this.logger.error(error);
+          return error.message;
+        }),
+      ),
+    );
+  }
+
+  private async complete(
+    wallet: Wallet,
+    txp: Txp,
+    until: ExpectedBalance,
+    password?: string,
+  ): Promise<Txp> {
+    this.onGoingProcess.set('signingTx');
+    const signed = await this.signTx(wallet, txp, password).catch((cause: Error) => {
+      const text =
+        cause.message ||
+        this.translate.instant(
+          'The payment was created but could not be completed. Please try again from home screen',
+        );
+      this.logger.error('Sign error:', text);
+      this.events.publish('Local/TxAction', { walletId: wallet.id, until });
+      throw new Error(text, { cause });
+    });
+    invalidateCache(wallet);
+    if (signed.status !== 'accepted') {
+      this.events.publish('Local/TxAction', { walletId: wallet.id });
+      return signed;
+    }
+
+    this.onGoingProcess.set('broadcastingTx');
+    const sent = await this.broadcastTx(wallet, signed).catch((cause) => {
+      throw new Error(this.twcError.msg(cause), { cause });
+    });
+    this.events.publish('Local/TxAction', { walletId: wallet.id, until });
+    return sent;
+  }
+
+  private balanceAfter({ cachedStatus }: Wallet, { amount, fee }: Txp): ExpectedBalance {
+    const total = cachedStatus?.balance?.totalAmount;
+    if (total === undefined) {
+      throw new Error(
+        this.translate.instant('The balance of this wallet is not known yet. Please try again.'),
+      );
+    }
+    return { totalAmount: total - amount - fee };
+  }
+
+  private announce(wallet: Wallet): void {
+    invalidateCache(wallet);
+    this.events.publish('Local/TxAction', { walletId: wallet.id });
+  }
+
+  // Questions to the service
+
+  getTxp(wallet: Wallet, id: string): Promise<Txp> {
+    return answerOf((done) => wallet.getTx(id, done));
+  }
+
+  getSendMaxInfo(wallet: Wallet, opts: SendMaxOptions = {}): Promise<SendMaxInfo> {
+    return answerOf((done) => wallet.getSendMaxInfo(opts, done));
+  }
+
+  getEstimateGas(wallet: Wallet, opts: GasOptions): Promise<number> {
+    return answerOf((done) => wallet.getEstimateGas(opts, done));
+  }
+}
+
+/** Screens that open each other can lose a payment on the way. */
+function requireAll(...parameters: unknown[]): void {
+  if (parameters.some((parameter) => !parameter)) throw new Error('MISSING_PARAMETER');
+}

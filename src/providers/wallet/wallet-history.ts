@@ -1,0 +1,232 @@
+import { Injectable, inject } from '@angular/core';
+import type { HistoryEntry, TxNote } from 'wallet-client';
+import type { TxHistoryItem, Wallet } from '../../models/wallet';
+import { EventsProvider } from '../events/events.provider';
+import { Logger } from '../logger/logger';
+import { answerOf } from '../twc/answer-of';
+import { TwcProvider } from '../twc/twc.provider';
+import { TxFormatProvider } from '../tx-format/tx-format.provider';
+import { changesOf, invalidateCache } from './caches';
+import { FeeEstimates } from './fee-estimates';
+import { HistoryStore, uniqueByTxid } from './history-store';
+import { wait } from './wait';
+
+/** Gets what is known so far, newest first, and how many entries the service has sent. */
+export type HistoryProgress = (entries: TxHistoryItem[], fetched: number) => void;
+
+export interface HistoryOptions {
+  /** Asks the service, whatever is known. */
+  force?: boolean;
+  /** Ends as soon as this transaction is found, and gives what leads to it. Stores nothing. */
+  limitTx?: string;
+}
+
+/** The first page is short, as little has happened since the last time. */
+const FIRST_LIMIT = 5;
+const LIMIT = 100;
+/** Entries with as many confirmations are not fetched again. */
+const SOFT_CONFIRMATION_LIMIT = 12;
+const SAFE_CONFIRMATIONS = 6;
+const RETRY_DELAYS = [2000, 5000];
+
+/** Keeps the transactions of each wallet on the device, and fetches what is new. */
+@Injectable({ providedIn: 'root' })
+export class WalletHistory {
+  private readonly events = inject(EventsProvider);
+  private readonly fees = inject(FeeEstimates);
+  private readonly logger = inject(Logger);
+  private readonly store = inject(HistoryStore);
+  private readonly twc = inject(TwcProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+
+  private readonly historyUpdateOnProgress = new Set<string>();
+  private readonly progressFn = new Map<string, HistoryProgress>();
+
+  async fetchTxHistory(
+    wallet: Wallet,
+    progressFn: HistoryProgress = () => undefined,
+    { force, limitTx }: HistoryOptions = {},
+  ): Promise<TxHistoryItem[] | undefined> {
+    if (!wallet.isComplete()) return undefined;
+    if (isHistoryCached(wallet) && !force) {
+      this.logger.debug('Returning cached history for', wallet.id);
+      return wallet.completeHistory;
+    }
+    // A fetch that is under way reports to the latest caller.
+    this.progressFn.set(wallet.id, progressFn);
+    if (this.historyUpdateOnProgress.has(wallet.id)) {
+      this.logger.debug('!! History update already on progress for:', wallet.id);
+      throw new Error('HISTORY_IN_PROGRESS');
+    }
+    this.historyUpdateOnProgress.add(wallet.id);
+    try {
+      const changes = changesOf(wallet);
+      const found = await this.updateLocalTxHistory(wallet, limitTx);
+      if (limitTx) return found;
+      wallet.completeHistoryIsValid = changes === changesOf(wallet);
+      return wallet.completeHistory;
+    } catch (error) {
+      this.logger.warn('!! Could not update history for', wallet.id, error);
+      throw error;
+    } finally {
+      this.historyUpdateOnProgress.delete(wallet.id);
+      this.progressFn.delete(wallet.id);
+    }
+  }
+
+  async getTx(wallet: Wallet, txid: string): Promise<TxHistoryItem> {
+    const history = await this.fetchTxHistory(wallet, undefined, { limitTx: txid });
+    const entry = history?.find((entry) => entry.txid === txid);
+    if (!entry) throw new Error('Could not get transaction');
+    return entry;
+  }
+
+  async clearTxHistory(wallet: Wallet): Promise<void> {
+    invalidateCache(wallet);
+    await this.store.clear(wallet);
+  }
+
+  getTxNote(wallet: Wallet, txid: string): Promise<TxNote | undefined> {
+    return answerOf((done) => wallet.getTxNote({ txid }, done));
+  }
+
+  editTxNote(wallet: Wallet, note: Pick<TxNote, 'txid' | 'body'>): Promise<TxNote> {
+    return answerOf((done) => wallet.editTxNote(note, done));
+  }
+
+  /** Gives entries only if `limitTx` was found. */
+  private async updateLocalTxHistory(
+    wallet: Wallet,
+    limitTx?: string,
+  ): Promise<TxHistoryItem[] | undefined> {
+    this.logger.debug('Updating Transaction History for', wallet.name);
+    const saved = await this.getSavedTxs(wallet);
+    const kept = removeAndMarkSoftConfirmedTx(saved);
+    this.report(wallet, [], saved);
+    wallet.completeHistory = saved;
+    this.events.publish('Local/WalletHistoryUpdate', { walletId: wallet.id, complete: false });
+
+    const fetched = await this.fetchNewTxs(wallet, saved, kept[0]?.txid, limitTx);
+    const found = limitTx ? findTx([...fetched, ...saved], limitTx) : undefined;
+    // Of two entries of one transaction, the newer one holds.
+    const merged = uniqueByTxid([...(found ? [found] : fetched), ...kept]);
+    const history = kept.length ? await this.addNotes(wallet, merged, kept[0].time) : merged;
+    this.markLowAmounts(wallet, history);
+    if (found) {
+      this.logger.debug('Tx history read until limitTx:', limitTx);
+      return history;
+    }
+    wallet.completeHistory = history;
+    await this.store.write(wallet, history);
+    this.logger.debug(`History sync & saved for ${wallet.id} Txs: ${history.length}`);
+    return undefined;
+  }
+
+  private async getSavedTxs(wallet: Wallet): Promise<TxHistoryItem[]> {
+    const saved = await this.store.read(wallet);
+    // Early versions wrote amounts in "bits".
+    if (saved[0]?.amountStr?.split(' ')[1] !== 'bits') return saved;
+    const { coin } = wallet;
+    this.logger.debug('Fixing Tx Cache Unit to:', coin);
+    return saved.map((entry) => ({
+      ...entry,
+      amountStr: this.txFormat.formatAmountStr(coin, entry.amount),
+      feeStr: this.txFormat.formatAmountStr(coin, entry.fees),
+    }));
+  }
+
+  /** All that the service has before the ending transaction, or before one that is looked for. */
+  private async fetchNewTxs(
+    wallet: Wallet,
+    saved: TxHistoryItem[],
+    endingTxid?: string,
+    limitTx?: string,
+  ): Promise<TxHistoryItem[]> {
+    const fetched: TxHistoryItem[] = [];
+    for (let skip = 0, limit = FIRST_LIMIT; ; skip += limit, limit = LIMIT) {
+      const page = await this.fetchPage(wallet, skip, limit);
+      const end = page.findIndex(({ txid }) => txid === endingTxid);
+      const news = end < 0 ? page : page.slice(0, end);
+      fetched.push(...this.processNewTxs(wallet, news));
+      this.report(wallet, fetched, saved);
+      this.logger.debug('Syncing TXs for:', wallet.id, fetched.length, skip, endingTxid);
+
+      const isFound = limitTx && findTx([...fetched, ...saved], limitTx);
+      if (isFound || news.length < limit) return fetched;
+    }
+  }
+
+  /** A service in trouble is asked again. */
+  private async fetchPage(wallet: Wallet, skip: number, limit: number): Promise<HistoryEntry[]> {
+    const ask = () =>
+      answerOf<HistoryEntry[]>((done) => wallet.getTxHistory({ skip, limit }, done));
+    for (const delay of RETRY_DELAYS) {
+      try {
+        return await ask();
+      } catch (error) {
+        const isPassing =
+          error instanceof this.twc.getErrors().CONNECTION_ERROR ||
+          /5\d\d/.test((error as Error).message);
+        if (!isPassing) throw error;
+      }
+      await wait(delay);
+    }
+    return ask();
+  }
+
+  private processNewTxs({ coin }: Wallet, entries: HistoryEntry[]): TxHistoryItem[] {
+    const now = Math.floor(Date.now() / 1000);
+    return entries.map((entry) => ({
+      ...this.txFormat.processTx(coin, entry),
+      time: Math.min(entry.time, now),
+      safeConfirmed: entry.confirmations >= SAFE_CONFIRMATIONS && `${SAFE_CONFIRMATIONS}+`,
+    }));
+  }
+
+  /** Not awaited, as the history does without. */
+  private markLowAmounts(wallet: Wallet, history: TxHistoryItem[]): void {
+    const unmarked = history.filter(({ lowAmount }) => lowAmount === undefined);
+    this.fees.getLowAmount(wallet).then(
+      (lowAmount) => {
+        for (const entry of unmarked) entry.lowAmount = entry.amount < lowAmount;
+      },
+      () => undefined,
+    );
+  }
+
+  /** Members may write notes on old entries too. */
+  private async addNotes(
+    wallet: Wallet,
+    history: TxHistoryItem[],
+    minTs: number,
+  ): Promise<TxHistoryItem[]> {
+    try {
+      const notes = await answerOf<TxNote[]>((done) => wallet.getTxNotes({ minTs }, done));
+      const byTxid = new Map(notes.map((note) => [note.txid, note]));
+      return history.map((entry) => {
+        const note = byTxid.get(entry.txid);
+        return note && note.editedOn !== entry.note?.editedOn ? { ...entry, note } : entry;
+      });
+    } catch (error) {
+      this.logger.warn('Could not get TxNotes:', error);
+      throw error;
+    }
+  }
+
+  private report({ id }: Wallet, fetched: TxHistoryItem[], saved: TxHistoryItem[]): void {
+    this.progressFn.get(id)!([...fetched, ...saved], fetched.length);
+  }
+}
+
+function isHistoryCached({ completeHistory, completeHistoryIsValid }: Wallet): boolean {
+  return !!completeHistory && !!completeHistoryIsValid;
+}
+
+/** Drops what may still change. */
+function removeAndMarkSoftConfirmedTx(entries: TxHistoryItem[]): TxHistoryItem[] {
+  return entries.filter(({ confirmations }) => confirmations >= SOFT_CONFIRMATION_LIMIT);
+}
+
+function findTx(entries: TxHistoryItem[], txid: string): TxHistoryItem | undefined {
+  return entries.find((entry) => entry.txid === txid);
+}

@@ -1,0 +1,214 @@
+import { Injectable, inject } from '@angular/core';
+import type { Balance, Status, Txp } from 'wallet-client';
+import { withSignalFields } from '../../models/signal-fields';
+import type { CachedStatus, PendingTxp, Wallet } from '../../models/wallet';
+import { ConfigProvider } from '../config/config.provider';
+import { FilterProvider } from '../filter/filter.provider';
+import { Logger } from '../logger/logger';
+import { RateProvider } from '../rate/rate.provider';
+import { answerOf } from '../twc/answer-of';
+import { TwcProvider } from '../twc/twc.provider';
+import { TxFormatProvider } from '../tx-format/tx-format.provider';
+import { ReceiveAddresses } from './receive-addresses';
+import { wait } from './wait';
+
+/** Amounts that a balance is expected to show, by their names. */
+export type ExpectedBalance = Partial<Omit<Balance, 'byAddress'>>;
+
+export interface StatusOptions {
+  /** Asks the service, whatever is known. */
+  force?: boolean;
+  /** Asks the service again until its balance shows one of these amounts. */
+  until?: ExpectedBalance;
+}
+
+/** While the service looks for funds, only what it says itself is there. */
+export type FetchedStatus = Pick<CachedStatus, keyof Status> & Partial<CachedStatus>;
+
+const WALLET_STATUS_MAX_TRIES = 5;
+const WALLET_STATUS_DELAY_BETWEEN_TRIES = 1600;
+
+/** Balances and pending payments of the wallets. */
+@Injectable({ providedIn: 'root' })
+export class WalletStatus {
+  private readonly addresses = inject(ReceiveAddresses);
+  private readonly config = inject(ConfigProvider);
+  private readonly filter = inject(FilterProvider);
+  private readonly logger = inject(Logger);
+  private readonly rates = inject(RateProvider);
+  private readonly twc = inject(TwcProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+
+  private readonly statusUpdateOnProgress = new Set<string>();
+
+  async fetchStatus(wallet: Wallet, opts: StatusOptions = {}): Promise<FetchedStatus> {
+    const { until } = opts;
+    const cached = wallet.cachedStatus;
+    if (until && isFilled(cached) && this.hasMeet(wallet, until, cached.balance)) {
+      this.logger.debug('Status change already meet:', wallet.name);
+      return cached;
+    }
+    // An expected balance is waited for in any case.
+    if (!until && this.statusUpdateOnProgress.has(wallet.id)) {
+      this.logger.info('!! Status update already on progress for:', wallet.name);
+      throw new Error('INPROGRESS');
+    }
+    this.statusUpdateOnProgress.add(wallet.id);
+    try {
+      return await this.fetch(wallet, opts);
+    } finally {
+      this.statusUpdateOnProgress.delete(wallet.id);
+    }
+  }
+
+  private async fetch(wallet: Wallet, { force, until }: StatusOptions): Promise<FetchedStatus> {
+    const cached = wallet.cachedStatus;
+    if (isFilled(cached) && cached.isValid && !force && !until) {
+      this.logger.debug('Status cache hit for', wallet.id);
+      this.renewUsedAddress(wallet, cached);
+      return this.cacheStatus(wallet, cached);
+    }
+    const status = await this.askUntil(wallet, until);
+    wallet.scanning = status.wallet.scanStatus === 'running';
+    if (!wallet.scanning) return this.cacheStatus(wallet, status);
+    // The balance is half counted: the earlier one stays.
+    return Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
+  }
+
+  private async askUntil(wallet: Wallet, until?: ExpectedBalance): Promise<Status> {
+    let status = await this.ask(wallet);
+    for (let tries = 0; tries < WALLET_STATUS_MAX_TRIES; tries++) {
+      if (!until || this.hasMeet(wallet, until, status.balance)) break;
+      this.logger.debug(`Retrying update... ${wallet.id} Try:${tries} until:`, until);
+      await wait(WALLET_STATUS_DELAY_BETWEEN_TRIES * tries);
+      status = await this.ask(wallet);
+    }
+    return status;
+  }
+
+  private async ask(wallet: Wallet): Promise<Status> {
+    try {
+      return await answerOf<Status>((done) => wallet.getStatus({}, done));
+    } catch (error) {
+      const isUnknown = error instanceof this.twc.getErrors().NOT_AUTHORIZED;
+      throw isUnknown ? new Error('WALLET_NOT_REGISTERED', { cause: error }) : error;
+    }
+  }
+
+  private hasMeet({ coin }: Wallet, until: ExpectedBalance, balance: Balance): boolean {
+    return Object.entries(until).some(([name, expected]) => {
+      const found = balance[name as keyof ExpectedBalance];
+      if (isReached(coin, found, expected)) return true;
+      this.logger.debug(`Status condition not meet: ${name} is ${found} not ${expected}`);
+      return false;
+    });
+  }
+
+  /** Done again for a status that is cached: the settings or the rates may have changed. */
+  private cacheStatus(wallet: Wallet, status: Status | CachedStatus): CachedStatus {
+    const fields = {
+      isValid: true,
+      pendingTxps: this.processPendingTxps(wallet, status),
+      ...this.balanceFields(wallet, status.balance),
+    };
+    const cached: CachedStatus =
+      'isValid' in status
+        ? Object.assign(status, fields)
+        : withSignalFields(status as Omit<Status, 'pendingTxps'>, { ...noFiat, ...fields });
+    wallet.cachedStatus = cached;
+    void this.addFiat(wallet, cached);
+    return cached;
+  }
+
+  private balanceFields({ coin }: Wallet, balance: Balance) {
+    const { spendUnconfirmed, settings } = this.config.get().wallet;
+    const { totalAmount, totalConfirmedAmount, lockedAmount } = balance;
+    const locked = spendUnconfirmed ? lockedAmount : balance.lockedConfirmedAmount;
+    const available = spendUnconfirmed ? balance.availableAmount : balance.availableConfirmedAmount;
+    const pending = spendUnconfirmed ? 0 : totalAmount - totalConfirmedAmount;
+    const spendable = (spendUnconfirmed ? totalAmount : totalConfirmedAmount) - lockedAmount;
+    const textOf = (amount: number) => this.txFormat.formatAmountStr(coin, amount)!;
+    return {
+      balanceByAddress: balance.byAddress,
+      totalBalanceSat: totalAmount,
+      lockedBalanceSat: locked,
+      availableBalanceSat: available,
+      pendingAmount: pending,
+      spendableAmount: spendable,
+      totalBalanceStr: textOf(totalAmount),
+      lockedBalanceStr: textOf(locked),
+      availableBalanceStr: textOf(available),
+      spendableBalanceStr: textOf(spendable),
+      pendingBalanceStr: textOf(pending),
+      alternativeIsoCode: settings.alternativeIsoCode,
+    };
+  }
+
+  private async addFiat({ coin }: Wallet, status: CachedStatus): Promise<void> {
+    try {
+      await this.rates.whenRatesAvailable(coin);
+    } catch (error) {
+      this.logger.warn('Could not get rates:', error);
+      return;
+    }
+    const textOf = (amount: number) =>
+      String(
+        this.filter.formatFiatAmount(this.rates.toFiat(amount, status.alternativeIsoCode, coin)),
+      );
+    status.totalBalanceAlternative = textOf(status.totalBalanceSat);
+    status.lockedBalanceAlternative = textOf(status.lockedBalanceSat);
+    status.availableBalanceAlternative = textOf(status.availableBalanceSat);
+    status.spendableBalanceAlternative = textOf(status.spendableAmount);
+    status.pendingBalanceAlternative = textOf(status.pendingAmount);
+  }
+
+  private processPendingTxps(wallet: Wallet, status: Status | CachedStatus): PendingTxp[] {
+    const now = Math.floor(Date.now() / 1000);
+    // New records each time, so that screens draw them anew.
+    const txps = status.pendingTxps.map((txp) => this.toPendingTxp(wallet, { ...txp }, now));
+    wallet.pendingTxps = txps;
+    return txps;
+  }
+
+  private toPendingTxp(wallet: Wallet, txp: Txp, now: number): PendingTxp {
+    const vote = txp.actions.find(({ velkerId }) => velkerId === wallet.velkerId);
+    return Object.assign(this.txFormat.processTx(wallet.coin, txp), {
+      createdOn: Math.min(txp.createdOn, now),
+      wallet,
+      statusForUs: vote ? VOTES[vote.type] : 'pending',
+      ...(!vote && txp.status === 'pending' && { pendingForUs: true }),
+      ...(!txp.deleteLockTime && { canBeRemoved: true }),
+    }) as PendingTxp;
+  }
+
+  private renewUsedAddress(wallet: Wallet, status: CachedStatus): void {
+    const renew = async () => {
+      const used = await this.addresses.isAddressUsed(wallet, status.balanceByAddress);
+      if (!used || status.wallet.singleAddress) return;
+      this.logger.debug('Current Wallet address used. Creating new');
+      await this.addresses.getAddress(wallet, true);
+    };
+    renew().catch((error) => this.logger.warn('Failed to create address:', error));
+  }
+}
+
+const VOTES = { accept: 'accepted', reject: 'rejected' } as const;
+
+const noFiat = {
+  totalBalanceAlternative: undefined,
+  lockedBalanceAlternative: undefined,
+  availableBalanceAlternative: undefined,
+  spendableBalanceAlternative: undefined,
+  pendingBalanceAlternative: undefined,
+};
+
+/** A wallet starts with an empty status, and keeps a raw one while the service looks for funds. */
+function isFilled(status?: Partial<CachedStatus>): status is CachedStatus {
+  return status?.totalBalanceStr !== undefined;
+}
+
+/** Amounts of eth are finer than numbers, so two ways to count one differ in the last digits. */
+function isReached(coin: Wallet['coin'], found: number, expected: number): boolean {
+  if (coin !== 'eth') return found === expected;
+  return Math.abs(found - expected) <= 1e-12 * Math.max(expected, 1e18);
+}
