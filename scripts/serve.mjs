@@ -2,8 +2,9 @@ import { once } from 'node:events';
 import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import { extname, join, sep } from 'node:path';
+import { extname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { appFile } from './app-file.mjs';
 
 /** @type {Record<string, string>} */
 const TYPES = {
@@ -31,7 +32,7 @@ const TYPES = {
 export async function serve(folder, port) {
   const server = createServer(async ({ url = '' }, response) => {
     try {
-      const file = fileFor(folder, url);
+      const file = appFile(folder, url);
       const { size } = await stat(file);
       const stream = createReadStream(file);
       await once(stream, 'open');
@@ -58,16 +59,4 @@ export async function serve(folder, port) {
       server.closeAllConnections();
     },
   };
-}
-
-/**
- * @param {string} folder
- * @param {string} url
- */
-function fileFor(folder, url) {
-  const path = decodeURIComponent(new URL(url, 'http://localhost').pathname);
-  const file = join(folder, path === '/' ? 'index.html' : path);
-  // The URL parser has resolved plain dots, but an encoded slash can hide some.
-  if (!file.startsWith(folder + sep) || !extname(file)) throw new Error('no file of the app');
-  return file;
 }

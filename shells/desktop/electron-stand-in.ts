@@ -1,0 +1,99 @@
+/** The part of Electron that the shell uses, on a desktop that tests can look at. */
+import { EventEmitter } from 'node:events';
+import { readFile } from 'node:fs/promises';
+import { fileURLToPath } from 'node:url';
+import type { DesktopBridge } from './bridge';
+
+export const desktop = {
+  clipboard: '',
+  opened: [] as string[],
+  notices: [] as object[],
+  keyring: 'gnome_libsecret',
+  /** What the shell offers the page. */
+  bridge: undefined as unknown as DesktopBridge,
+  window: undefined as unknown as BrowserWindow,
+  /** Asks for a window as the page does. */
+  openWindow: undefined as unknown as WindowOpenHandler,
+  /** Asks for a file as the page does. */
+  request: undefined as unknown as (request: { url: string }) => Promise<Response>,
+};
+
+type WindowOpenHandler = (details: { url: string }) => { action: string };
+type Answer = (event: object, ...args: unknown[]) => unknown;
+
+/** Both ends of the channel between the page and the shell. */
+class FakeIpc extends EventEmitter {
+  private readonly answers = new Map<string, Answer>();
+
+  handle(channel: string, answer: Answer): void {
+    this.answers.set(channel, answer);
+  }
+
+  invoke(channel: string, ...args: unknown[]): Promise<unknown> {
+    return Promise.resolve(this.answers.get(channel)!({}, ...args));
+  }
+}
+
+export class BrowserWindow extends EventEmitter {
+  readonly isMinimized = () => false;
+  readonly focus = () => this.emit('focus');
+  readonly webContents = Object.assign(new EventEmitter(), {
+    ipc: new FakeIpc(),
+    send: (channel: string, ...args: unknown[]) => ipcRenderer.emit(channel, {}, ...args),
+    setWindowOpenHandler: (handler: WindowOpenHandler) => (desktop.openWindow = handler),
+  });
+
+  async loadURL(): Promise<void> {
+    desktop.window = this;
+    await import('./preload');
+  }
+}
+
+const page = () => desktop.window.webContents.ipc;
+export const ipcRenderer = Object.assign(new EventEmitter(), {
+  send: (channel: string, ...args: unknown[]) => page().emit(channel, {}, ...args),
+  invoke: (channel: string, ...args: unknown[]) => page().invoke(channel, ...args),
+});
+
+export const contextBridge = {
+  exposeInMainWorld: (_name: string, bridge: DesktopBridge) => (desktop.bridge = bridge),
+};
+
+export const app = Object.assign(new EventEmitter(), {
+  isPackaged: true,
+  quit: vi.fn(),
+  requestSingleInstanceLock: vi.fn(() => true),
+  setAsDefaultProtocolClient: vi.fn(),
+  whenReady: () => Promise.resolve(),
+});
+
+export const protocol = {
+  registerSchemesAsPrivileged: vi.fn(),
+  handle: (_scheme: string, handler: typeof desktop.request) => (desktop.request = handler),
+};
+
+export const net = {
+  fetch: async (url: string) => new Response(await readFile(fileURLToPath(url))),
+};
+
+export const clipboard = {
+  clear: () => (desktop.clipboard = ''),
+  readText: () => Promise.resolve(desktop.clipboard),
+  writeText: (text: string) => Promise.resolve((desktop.clipboard = text)),
+};
+
+export const shell = { openExternal: (url: string) => Promise.resolve(desktop.opened.push(url)) };
+
+export class Notification {
+  constructor(private readonly notice: object) {}
+  show(): void {
+    desktop.notices.push(this.notice);
+  }
+}
+
+export const safeStorage = {
+  getSelectedStorageBackend: () => desktop.keyring,
+  isAsyncEncryptionAvailable: () => Promise.resolve(true),
+  encryptStringAsync: (text: string) => Promise.resolve(Buffer.from(`sealed ${text}`)),
+  decryptStringAsync: (sealed: Buffer) => Promise.resolve({ result: sealed.toString().slice(7) }),
+};

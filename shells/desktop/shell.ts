@@ -1,0 +1,138 @@
+import {
+  app,
+  BrowserWindow,
+  clipboard,
+  type IpcMain,
+  net,
+  Notification,
+  protocol,
+  safeStorage,
+  shell,
+} from 'electron';
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { appFile } from '../../scripts/app-file.mjs';
+import { linkIn, URL_SCHEMES } from '../links';
+
+const ORIGIN = 'app://fernwick';
+
+interface Files {
+  /** The built app. */
+  appFolder: string;
+  preload: string;
+}
+
+/** Opens the app's window. A second start only hands its link to the first. */
+export async function start(files: Files): Promise<void> {
+  if (!app.requestSingleInstanceLock()) {
+    app.quit();
+    return;
+  }
+  protocol.registerSchemesAsPrivileged([
+    { scheme: 'app', privileges: { standard: true, secure: true, supportFetchAPI: true } },
+  ]);
+  registerLinks();
+
+  const opened = app.whenReady().then(() => openWindow(files));
+  const openUrl = async (url: string) => {
+    (await opened).webContents.send('open-url-event', url);
+  };
+  const firstLink = linkIn(process.argv);
+  if (firstLink) void openUrl(firstLink);
+  // macOS hands links over by this event, other systems by a second start.
+  app.on('open-url', (event, url) => {
+    event.preventDefault();
+    void openUrl(url);
+  });
+  app.on('second-instance', (_event, argv) => {
+    void opened.then((window) => {
+      if (window.isMinimized()) window.restore();
+      window.focus();
+    });
+    const link = linkIn(argv);
+    if (link) void openUrl(link);
+  });
+  app.on('window-all-closed', () => app.quit());
+  await opened;
+}
+
+function registerLinks(): void {
+  for (const scheme of URL_SCHEMES) {
+    // Not packaged, the program is Electron itself and has to be told what to run.
+    if (app.isPackaged) app.setAsDefaultProtocolClient(scheme);
+    else app.setAsDefaultProtocolClient(scheme, process.execPath, [resolve(process.argv[1])]);
+  }
+}
+
+async function openWindow(files: Files): Promise<BrowserWindow> {
+  protocol.handle('app', async (request) => {
+    try {
+      return await net.fetch(pathToFileURL(appFile(files.appFolder, request.url)).href);
+    } catch {
+      return new Response(null, { status: 404 });
+    }
+  });
+  const window = new BrowserWindow({
+    width: 420,
+    height: 844,
+    minWidth: 360,
+    minHeight: 600,
+    autoHideMenuBar: true,
+    webPreferences: { preload: files.preload, contextIsolation: true, sandbox: true },
+  });
+  const { webContents } = window;
+  window.on('focus', () => webContents.send('focus'));
+  webContents.on('will-navigate', (event) => {
+    if (!event.url.startsWith(`${ORIGIN}/`)) event.preventDefault();
+  });
+  webContents.setWindowOpenHandler(({ url }) => {
+    openExternal(url);
+    return { action: 'deny' };
+  });
+  // Only this window's page is answered.
+  answer(webContents.ipc);
+  await window.loadURL(`${ORIGIN}/index.html`);
+  return window;
+}
+
+/** The other side of preload.ts. */
+function answer(ipc: IpcMain): void {
+  ipc.on('read-clipboard', (event) => {
+    const answer = (text: string) => (event.returnValue = text);
+    // The page stands still until it has an answer.
+    clipboard.readText().then(answer, () => answer(''));
+  });
+  ipc.on('write-clipboard', (_event, text: string) => {
+    clipboard.writeText(text).catch(logFailure);
+  });
+  ipc.on('clear-clipboard', () => clipboard.clear());
+  ipc.on('open-external', (_event, url: string) => openExternal(url));
+  ipc.on('new-notification', (_event, { title, body }: { title: string; body: string }) => {
+    new Notification({ title, body }).show();
+  });
+
+  ipc.handle('secrets-available', async () => {
+    // Without a credential store, Linux seals with a key that everybody knows.
+    const open =
+      process.platform === 'linux' && safeStorage.getSelectedStorageBackend() === 'basic_text';
+    return !open && (await safeStorage.isAsyncEncryptionAvailable());
+  });
+  ipc.handle('seal-secret', async (_event, text: string) =>
+    (await safeStorage.encryptStringAsync(text)).toString('base64'),
+  );
+  ipc.handle('unseal-secret', async (_event, sealed: string) => {
+    const { result } = await safeStorage.decryptStringAsync(Buffer.from(sealed, 'base64'));
+    return result;
+  });
+}
+
+/** Anything else than these could start a program or open a file of the desktop. */
+function openExternal(url: string): void {
+  const { protocol } = URL.parse(url) ?? {};
+  if (!['http:', 'https:', 'mailto:'].includes(protocol ?? '')) return;
+  shell.openExternal(url).catch(logFailure);
+}
+
+function logFailure(error: Error): void {
+  console.error(error.message);
+}
