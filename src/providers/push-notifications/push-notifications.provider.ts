@@ -33,31 +33,31 @@ export class PushNotificationsProvider {
 
   /** Starts in the background, if the user wants pushes. */
   init(): void {
-    void this.register();
+    if (!this.isWanted()) return;
+    this.logger.debug('Starting push notification registration...');
+    this.messaging.getToken().then(
+      (token) => this.register(token),
+      (error) => this.logger.warn('Could not register for push notifications:', error),
+    );
   }
 
-  private async register(): Promise<void> {
-    if (!this.usePushNotifications || this._token) return;
-    let token: string | undefined;
-    try {
-      await this.config.load();
-      if (!this.config.get().pushNotificationsEnabled) return;
-      this.logger.debug('Starting push notification registration...');
-      token = await this.messaging.getToken();
-    } catch (error) {
-      this.logger.warn('Could not register for push notifications:', error);
-      return;
-    }
+  private register(token?: string): void {
     if (!token) {
       setTimeout(() => this.init(), 5000);
       return;
     }
-    // Meanwhile, the user may have switched them off, or on once more.
-    if (this._token || !this.config.get().pushNotificationsEnabled) return;
+    // The user may have changed their mind meanwhile.
+    if (!this.isWanted()) return;
     this.logger.debug('Got a token for push notifications');
     this._token = token;
     this.enable();
     this.handlePushNotifications();
+  }
+
+  /** False once there is a token. */
+  private isWanted(): boolean {
+    const { pushNotificationsEnabled } = this.config.get();
+    return this.usePushNotifications && !this._token && pushNotificationsEnabled;
   }
 
   /** Subscribes all wallets, also hidden ones. */
