@@ -6,9 +6,9 @@ const NAME = 'FirebaseAnalytics';
 /** Part of the push messaging of phones, for shells that are built with it. */
 @Injectable({ providedIn: 'root' })
 export class EventAnalytics {
+  private readonly plugin = registerPlugin<{ logEvent(event: object): Promise<void> }>(NAME);
+
   async logEvent(name: string, params: object): Promise<void> {
-    if (!Capacitor.isPluginAvailable(NAME)) return;
-    const plugin = registerPlugin<{ logEvent(event: object): Promise<void> }>(NAME);
-    await plugin.logEvent({ name, params });
+    if (Capacitor.isPluginAvailable(NAME)) await this.plugin.logEvent({ name, params });
   }
 }

@@ -46,7 +46,7 @@ export class ClipboardProvider {
         this.logger.info('Cleaning clipboard data: done');
         this.clear();
       })
-      .catch((error) => this.logger.debug('Cleaning clipboard data: ', error));
+      .catch((error) => this.logger.debug('Cleaning clipboard data:', error));
   }
 
   private write(text: string): void {

@@ -11,8 +11,5 @@ export interface ParsedData {
 @Injectable({ providedIn: 'root' })
 export class IncomingDataProvider {
   /** Gives nothing for a text of no known kind. */
-  // eslint-disable-next-line @typescript-eslint/no-unused-vars
-  parseData(text: string): ParsedData | undefined {
-    return undefined;
-  }
+  readonly parseData: (text: string) => ParsedData | undefined = () => undefined;
 }
