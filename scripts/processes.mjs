@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-export const ROOT = fileURLToPath(new URL('..', import.meta.url));
+export const ROOT = join(fileURLToPath(import.meta.url), '../..');
 
 /** The Node that the project brings along. The one that runs `npm start` may be older. */
 export function projectNode() {

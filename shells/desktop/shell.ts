@@ -11,6 +11,7 @@ import {
 } from 'electron';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import settings from '../../capacitor.config';
 import { appFile } from '../../scripts/app-file.mjs';
 import { linkIn, URL_SCHEMES } from '../links';
 
@@ -78,6 +79,7 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
     minWidth: 360,
     minHeight: 600,
     autoHideMenuBar: true,
+    backgroundColor: settings.backgroundColor,
     webPreferences: { preload: files.preload, contextIsolation: true, sandbox: true },
   });
   const { webContents } = window;

@@ -1,0 +1,119 @@
+import { readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { finish, ROOT, startNode } from '../../scripts/processes.mjs';
+import { URL_SCHEMES } from '../links';
+
+const PERMISSIONS = {
+  NSCameraUsageDescription: 'Fernwick uses the camera to scan payment codes.',
+  NSFaceIDUsageDescription: 'Fernwick uses Face ID to keep others out of your wallets.',
+};
+
+/** Makes the native projects `android` and `ios` anew from the settings of the project in `root`. */
+export async function makeProjects(root: string, version: string): Promise<void> {
+  for (const platform of ['android', 'ios']) {
+    await rm(join(root, platform), { recursive: true, force: true });
+    const capacitor = join(ROOT, 'node_modules/@capacitor/cli/bin/capacitor');
+    const add = startNode([capacitor, 'add', platform], {
+      cwd: root,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    await finish(add, `The ${platform} project could not be made.`);
+  }
+  await configureAndroid(join(root, 'android'), version);
+  await configureIos(join(root, 'ios/App'), version);
+}
+
+async function configureAndroid(folder: string, version: string): Promise<void> {
+  const schemes = URL_SCHEMES.map((scheme) => `<data android:scheme="${scheme}" />`);
+  const links = `<intent-filter>
+                <action android:name="android.intent.action.VIEW" />
+                <category android:name="android.intent.category.DEFAULT" />
+                <category android:name="android.intent.category.BROWSABLE" />
+                ${schemes.join('\n                ')}
+            </intent-filter>`;
+  const permissions = `<uses-permission android:name="android.permission.CAMERA" />
+    <uses-permission android:name="android.permission.POST_NOTIFICATIONS" />
+    <uses-permission android:name="android.permission.USE_BIOMETRIC" />
+    <uses-feature android:name="android.hardware.camera" android:required="false" />`;
+  await change(join(folder, 'app/src/main/AndroidManifest.xml'), [
+    // A backup would be of no use: the key that seals the wallets never leaves the phone.
+    ['android:allowBackup="true"', 'android:allowBackup="false"'],
+    ['android:name=".MainActivity"', '$&\n            android:screenOrientation="portrait"'],
+    ['</intent-filter>', `$&\n\n            ${links}`],
+    ['</manifest>', `\n    ${permissions}\n$&`],
+  ]);
+  const [major, minor, patch] = version.split('.').map(Number);
+  await change(join(folder, 'app/build.gradle'), [
+    ['versionCode 1', `versionCode ${(major * 1000 + minor) * 1000 + patch}`],
+    ['versionName "1.0"', `versionName "${version}"`],
+  ]);
+  // What the scanner asks for.
+  await change(join(folder, 'variables.gradle'), [['minSdkVersion = 24', 'minSdkVersion = 26']]);
+  await change(join(folder, 'app/src/main/res/values/ic_launcher_background.xml'), [
+    ['#FFFFFF', '#14245E'],
+  ]);
+}
+
+async function configureIos(folder: string, version: string): Promise<void> {
+  const schemes = URL_SCHEMES.map((scheme) => `<string>${scheme}</string>`);
+  const entries = Object.entries(PERMISSIONS).map(
+    ([key, text]) => `<key>${key}</key>\n\t<string>${text}</string>`,
+  );
+  entries.push(`<key>CFBundleURLTypes</key>
+	<array>
+		<dict>
+			<key>CFBundleURLName</key>
+			<string>$(PRODUCT_BUNDLE_IDENTIFIER)</string>
+			<key>CFBundleURLSchemes</key>
+			<array>${schemes.join('')}</array>
+		</dict>
+	</array>`);
+  entries.push('<key>UIRequiresFullScreen</key>\n\t<true/>');
+  await change(join(folder, 'App/Info.plist'), [
+    [/\s*<string>UIInterfaceOrientation(Landscape\w+|PortraitUpsideDown)<\/string>/g, ''],
+    [/<\/dict>\s*<\/plist>/, `\t${entries.join('\n\t')}\n$&`],
+  ]);
+  await writeFile(
+    join(folder, 'App/App.entitlements'),
+    `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+	<key>aps-environment</key>
+	<string>production</string>
+</dict>
+</plist>
+`,
+  );
+  await change(join(folder, 'App.xcodeproj/project.pbxproj'), [
+    [/MARKETING_VERSION = 1\.0;/g, `MARKETING_VERSION = ${version};`],
+    [/INFOPLIST_FILE = /g, 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n\t\t\t\t$&'],
+  ]);
+  // Hands what Apple says about push notifications to the app.
+  await change(join(folder, 'App/AppDelegate.swift'), [
+    [
+      /}\s*$/,
+      `
+    func application(_ application: UIApplication, didRegisterForRemoteNotificationsWithDeviceToken deviceToken: Data) {
+        NotificationCenter.default.post(name: .capacitorDidRegisterForRemoteNotifications, object: deviceToken)
+    }
+
+    func application(_ application: UIApplication, didFailToRegisterForRemoteNotificationsWithError error: Error) {
+        NotificationCenter.default.post(name: .capacitorDidFailToRegisterForRemoteNotifications, object: error)
+    }
+}
+`,
+    ],
+  ]);
+}
+
+/** Replaces texts of a file. Fails where one is missing, as after an update of the template. */
+async function change(file: string, changes: [string | RegExp, string][]): Promise<void> {
+  let text = await readFile(file, 'utf8');
+  for (const [from, to] of changes) {
+    const changed = text.replace(from, to);
+    if (changed === text) throw new Error(`${file} has no ${from}`);
+    text = changed;
+  }
+  await writeFile(file, text);
+}
