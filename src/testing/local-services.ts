@@ -62,6 +62,16 @@ export class LocalServices {
     return this.control('POST', '/mine', { coin, network });
   }
 
+  /** What lies on an address, to the last base unit: amounts of eth have more digits than numbers. */
+  async fundsOf(coin: CoinCode, address: string): Promise<bigint> {
+    const response = await fetch(`${this.addresses['wallet']}/tws/api/v1/getAddressFunds`, {
+      method: 'POST',
+      body: JSON.stringify({ coin, network: 'livenet', address }),
+    });
+    const { amount } = (await response.json()) as { amount: string };
+    return BigInt(amount);
+  }
+
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
   fail(...faults: Fault[]): Promise<void> {
     return this.control('PUT', '/faults', faults);

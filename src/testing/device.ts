@@ -1,0 +1,92 @@
+import type { ApplicationRef, Type } from '@angular/core';
+import { createApplication } from '@angular/platform-browser';
+import { provideIonicAngular } from '@ionic/angular';
+import { AppInfo, AppProvider } from '../providers/app/app.provider';
+import { ConfigProvider } from '../providers/config/config.provider';
+import { EventsProvider } from '../providers/events/events.provider';
+import { KeyProvider } from '../providers/key/key.provider';
+import { OnGoingProcessProvider } from '../providers/on-going-process/on-going-process.provider';
+import { PersistenceProvider } from '../providers/persistence/persistence.provider';
+import { MemoryPersistence } from '../providers/persistence/testing';
+import { PopupProvider } from '../providers/popup/popup.provider';
+import { ProfileProvider } from '../providers/profile/profile.provider';
+
+/** Answers what the app asks. */
+export class TestUser {
+  /** Protects each new key. */
+  password = '';
+  /** What the app told. */
+  readonly alerts: string[] = [];
+  prompts = 0;
+
+  showAlert(title: string | null, subTitle = ''): Promise<void> {
+    this.alerts.push(title ?? subTitle);
+    return Promise.resolve();
+  }
+
+  showConfirm(title: string): Promise<boolean> {
+    return Promise.resolve(title.startsWith('Would you like to protect') ? !!this.password : true);
+  }
+
+  showPrompt(): Promise<string | null> {
+    this.prompts++;
+    return Promise.resolve(this.password || null);
+  }
+}
+
+/** A device of its own, with the app on it but without its screens. */
+export class TestDevice {
+  /** What the busy indicator said. */
+  readonly busy: string[] = [];
+  /** What the wallet service told of the wallets. */
+  readonly news: string[] = [];
+  private app!: ApplicationRef;
+
+  private constructor(readonly user: TestUser) {}
+
+  static async start(user = new TestUser()): Promise<TestDevice> {
+    for (const method of ['debug', 'info', 'warn', 'log'] as const) {
+      vi.spyOn(console, method).mockReturnValue();
+    }
+    const device = new TestDevice(user);
+    await device.open();
+    return device;
+  }
+
+  get<T>(service: Type<T>): T {
+    return this.app.injector.get(service);
+  }
+
+  /** Ends the app, and starts it with what is stored. */
+  async restart(): Promise<void> {
+    const { storage } = this.get(PersistenceProvider) as MemoryPersistence;
+    this.stop();
+    await this.open(storage);
+  }
+
+  stop(): void {
+    for (const wallet of this.get(ProfileProvider).getWallets({ showHidden: true })) {
+      wallet.removeAllListeners();
+    }
+    this.app.destroy();
+  }
+
+  private async open(storage?: MemoryPersistence['storage']): Promise<void> {
+    const busy = { set: (name: string) => this.busy.push(name), pause() {}, resume() {} };
+    this.app = await createApplication({
+      providers: [
+        provideIonicAngular(),
+        { provide: PersistenceProvider, useClass: MemoryPersistence },
+        { provide: PopupProvider, useValue: this.user },
+        { provide: OnGoingProcessProvider, useValue: busy },
+      ],
+    });
+    if (storage) (this.get(PersistenceProvider) as MemoryPersistence).storage = storage;
+    this.get(AppProvider).info = { name: 'fernwick', version: '1.0.0' } as AppInfo;
+    this.get(EventsProvider).subscribe('twsEvent', (_walletId, type) => this.news.push(type));
+    await this.get(ConfigProvider).load();
+    await this.get(KeyProvider).load();
+    const profile = this.get(ProfileProvider);
+    if (!(await profile.loadAndBindProfile())) profile.createProfile();
+  }
+}
