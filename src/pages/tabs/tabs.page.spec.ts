@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { ApiError, ApiProvider, Post } from '../../providers/api/api.provider';
+import { WalletRefresh } from '../../providers/wallet-refresh/wallet-refresh.provider';
 import { TabsPage } from './tabs.page';
 
 /** Posts from the newest id down to 1. */
@@ -14,6 +15,7 @@ describe('the count of unread news', () => {
   beforeEach(() => {
     localStorage.clear();
     vi.spyOn(console, 'log').mockImplementation(() => undefined);
+    TestBed.overrideProvider(WalletRefresh, { useValue: { start: vi.fn() } });
     api = TestBed.inject(ApiProvider);
     page = TestBed.runInInjectionContext(() => new TabsPage());
     page.ngOnDestroy();

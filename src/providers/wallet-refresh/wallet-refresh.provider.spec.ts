@@ -1,0 +1,243 @@
+import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular';
+import { Subject } from 'rxjs';
+import type { Notification } from 'wallet-client';
+import type { Wallet } from '../../models/wallet';
+import { AppProvider } from '../app/app.provider';
+import { EventsProvider } from '../events/events.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { WalletProvider } from '../wallet/wallet.provider';
+import { WalletRefresh } from './wallet-refresh.provider';
+
+type WalletFake = Pick<Wallet, 'id' | 'keyId' | 'velkerId' | 'hidden'> & Partial<Wallet>;
+
+/** What was asked of the wallets, each with the second in which that was: "a status@4". */
+let asked: string[];
+/** Each publication of the updates that screens wait for. */
+let told: string[];
+/** By wallet id. */
+let failures: Record<string, Error>;
+let messages: Record<string, object[]>;
+let wallets: WalletFake[];
+
+const pause = new Subject<void>();
+const resume = new Subject<void>();
+let refresh: WalletRefresh;
+let events: EventsProvider;
+
+function walletOf(id: string, fields: Partial<WalletFake> = {}): WalletFake {
+  return { id, keyId: 'key', velkerId: `me in ${id}`, hidden: false, cachedStatus: {}, ...fields };
+}
+
+function note(id: string, what: string): void {
+  asked.push(`${id} ${what}@${Math.round(Date.now() / 1000)}`);
+}
+
+function notify(walletId: string, type: string, creatorId?: string): void {
+  events.publish('twsEvent', walletId, type, { creatorId } as Notification);
+}
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+/** Starts with all statuses fetched, and forgets that. */
+async function start(...list: WalletFake[]): Promise<void> {
+  wallets = list;
+  refresh = TestBed.inject(WalletRefresh);
+  refresh.start();
+  await pass(0);
+  asked = [];
+  told = [];
+}
+
+beforeEach(() => {
+  for (const method of ['debug', 'info', 'warn', 'error', 'log'] as const)
+    vi.spyOn(console, method).mockReturnValue();
+  vi.useFakeTimers({ now: 0 });
+  asked = [];
+  told = [];
+  failures = {};
+  messages = {};
+  const engine = {
+    fetchStatus: ({ id }: Wallet, opts: { until?: object }) => {
+      note(id, opts.until ? 'status until' : 'status');
+      if (failures[id]) return Promise.reject(failures[id]);
+      const serverMessages = messages[id] ?? [];
+      return Promise.resolve({ availableBalanceStr: `1.00 ${id}`, serverMessages });
+    },
+    fetchTxHistory: ({ id }: Wallet) => {
+      note(id, 'history');
+      return Promise.resolve([]);
+    },
+    clearTxHistory: async ({ id }: Wallet) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      note(id, 'cleared');
+    },
+    invalidateCache: ({ id }: Wallet) => note(id, 'stale'),
+    expireAddress: (id: string) => Promise.resolve(note(id, 'expired')),
+  };
+  const profile = {
+    get wallet() {
+      return new Map(wallets.map((wallet) => [wallet.id, wallet]));
+    },
+    getWallet: (id: string) => wallets.find((wallet) => wallet.id === id),
+    getWallets: () => wallets.filter(({ hidden }) => !hidden),
+    setLastKnownBalance: () => undefined,
+  };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Platform, useValue: { pause, resume } },
+      { provide: ProfileProvider, useValue: profile },
+      { provide: WalletProvider, useValue: engine },
+    ],
+  });
+  events = TestBed.inject(EventsProvider);
+  for (const topic of ['Local/WalletUpdate', 'Local/WalletHistoryUpdate'] as const)
+    events.subscribe(topic, ({ walletId, ...update }) =>
+      told.push(
+        `${walletId} ${topic.includes('History') ? 'history' : 'status'} ${JSON.stringify(update)}`,
+      ),
+    );
+});
+
+afterEach(() => vi.useRealTimers());
+
+it('lists the visible wallets by key, and those without one apart', async () => {
+  await start(
+    walletOf('a1', { keyId: 'a' }),
+    walletOf('hidden', { keyId: 'c', hidden: true }),
+    walletOf('watched', { keyId: 'read-only' }),
+    walletOf('b1', { keyId: 'b' }),
+    walletOf('a2', { keyId: 'a' }),
+  );
+  const idsOf = (list: readonly Wallet[]) => list.map(({ id }) => id);
+  expect(refresh.walletsGroups().map(idsOf)).toEqual([['a1', 'a2'], ['b1']]);
+  expect(idsOf(refresh.readOnlyWalletsGroup())).toEqual(['watched']);
+});
+
+describe('news of the wallet service', () => {
+  it('end in one fetch, and no payment is forgotten over later news of others', async () => {
+    await start(walletOf('a'), walletOf('b'));
+    notify('a', 'NewIncomingTx');
+    await pass(1);
+    notify('b', 'TxProposalAcceptedBy');
+    await pass(3);
+    expect(asked).toEqual(['a stale@0', 'b stale@1', 'b status@4']);
+    await pass(60);
+    expect(asked.filter((entry) => !entry.includes('stale')).slice(1)).toEqual([
+      'a status@7',
+      'a cleared@8',
+      'a history@8',
+    ]);
+  });
+
+  it('leave a wallet alone that has no more than a new block', async () => {
+    await start(walletOf('a'), walletOf('b'));
+    notify('a', 'NewBlock');
+    notify('b', 'NewBlock');
+    await pass(60);
+    expect(asked.filter((entry) => entry.includes('status'))).toEqual(['b status@3']);
+  });
+
+  it('of new addresses or by this very member fetch nothing', async () => {
+    await start(walletOf('a'));
+    notify('a', 'NewAddress');
+    notify('a', 'NewTxProposal', 'me in a');
+    notify('unknown', 'NewIncomingTx');
+    await pass(60);
+    expect(asked).toEqual(['a expired@0']);
+  });
+});
+
+it('refreshes all wallets once for many requests, hidden ones too', async () => {
+  await start(walletOf('a'), walletOf('b', { hidden: true }));
+  refresh.debounceSetWallets();
+  await pass(3);
+  refresh.debounceSetWallets();
+  await pass(60);
+  expect(asked).toEqual(['a status@0', 'b status@0', 'a status@8', 'b status@8']);
+});
+
+it('answers screens that show a wallet, with its history', async () => {
+  await start(walletOf('a'));
+  events.publish('Local/TxAction', { walletId: 'a', until: { totalAmount: 1 } });
+  events.publish('Local/WalletFocus', { walletId: 'a' });
+  await pass(5);
+  expect(asked).toEqual([
+    'a status until@0',
+    'a status@0',
+    'a cleared@1',
+    'a history@1',
+    'a history@1',
+  ]);
+  expect(told.filter((entry) => entry.includes('true'))).toEqual([
+    'a status {"finished":true}',
+    'a status {"finished":true}',
+    'a history {"finished":true}',
+    'a history {"finished":true}',
+  ]);
+  const known = await TestBed.inject(PersistenceProvider).getLastKnownBalance('a');
+  expect(known).toEqual({ updatedOn: 0, balance: '1.00 a' });
+});
+
+it.each([
+  [new Error('403'), 'Access denied', true],
+  [new Error('WALLET_NOT_REGISTERED'), 'Wallet not registered', false],
+  [Object.assign(new Error(), { name: 'twc.ErrorCONNECTION_ERROR' }), 'Network error', false],
+])('tells why a status could not be fetched: %s', async (error, text, isDenied) => {
+  await start(walletOf('a'));
+  failures = { a: error };
+  await refresh.fetchWalletStatus({ walletId: 'a' });
+  expect(wallets[0]).toMatchObject({ cachedStatus: undefined, error: text, errorObj: error });
+  expect(told.at(-1)).toBe(`a status {"finished":true,"error":"${text}"}`);
+  failures = {};
+  await refresh.fetchAllWalletsStatus();
+  await pass(0);
+  expect(wallets[0]).toMatchObject({ error: undefined, errorObj: undefined });
+  expect(refresh.accessDenied()).toBe(isDenied);
+});
+
+it('stays silent when a fetch is under way already', async () => {
+  await start(walletOf('a'));
+  failures = { a: new Error('INPROGRESS') };
+  await refresh.fetchWalletStatus({ walletId: 'a', alsoUpdateHistory: true });
+  expect(told).toEqual(['a status {"finished":false}']);
+  expect(wallets[0].cachedStatus).toBeDefined();
+});
+
+it('takes the messages of the first wallet that has some', async () => {
+  messages = {
+    b: [
+      { id: 'later', priority: 2 },
+      { id: 'first', priority: 1 },
+    ],
+    c: [{ id: 'c' }],
+  };
+  await start(walletOf('a'), walletOf('b'), walletOf('c'));
+  expect(refresh.serverMessages().map(({ id }) => id)).toEqual(['first', 'later']);
+});
+
+it('fetches nothing beneath the lock screen or in the background, and makes up for it', async () => {
+  await start(walletOf('a'));
+  const app = TestBed.inject(AppProvider);
+  app.isLockModalOpen = true;
+  events.publish('Local/WalletListChange');
+  await pass(5);
+  expect(asked).toEqual([]);
+  app.isLockModalOpen = false;
+  events.publish('Home/reloadStatus');
+  await pass(0);
+  expect(asked).toEqual(['a status@5']);
+
+  for (let i = 0; i < 3; i++) {
+    pause.next();
+    resume.next();
+  }
+  pause.next();
+  events.publish('Local/TxAction', { walletId: 'a' });
+  await pass(5);
+  expect(asked.slice(1)).toEqual(['a stale@5']);
+  resume.next();
+  await pass(5);
+  expect(asked.slice(2)).toEqual(['a status@10']);
+});

@@ -1,0 +1,294 @@
+import { Injectable, computed, inject, signal } from '@angular/core';
+import { Platform } from '@ionic/angular';
+import type { Notification, Status } from 'wallet-client';
+import { debounce } from '../../models/debounce';
+import { READ_ONLY, type Wallet } from '../../models/wallet';
+import { AppProvider } from '../app/app.provider';
+import { EventsProvider } from '../events/events.provider';
+import type { Topics } from '../events/topics';
+import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { TranslateProvider } from '../translate/translate.provider';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
+import { WalletProvider } from '../wallet/wallet.provider';
+import type { StatusOptions } from '../wallet/wallet-status';
+
+export type ServerMessage = Status['serverMessages'][number];
+
+interface RefreshOptions extends StatusOptions {
+  walletId?: string;
+  alsoUpdateHistory?: boolean;
+}
+
+const NOTIFICATION_PERIOD = 3000;
+const REFRESH_PERIOD = 5000;
+/** Milliseconds of work between two looks at the screen. */
+const SLICE = 30;
+
+const CHANGES_HISTORY = ['NewIncomingTx', 'NewOutgoingTx', 'NewBlock'];
+
+/**
+ * Keeps the wallets fresh for all screens. These never ask the wallet service themselves: they publish
+ * `Local/WalletFocus` and hear of the answer by `Local/WalletUpdate` and `Local/WalletHistoryUpdate`.
+ */
+@Injectable({ providedIn: 'root' })
+export class WalletRefresh {
+  private readonly app = inject(AppProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly platform = inject(Platform);
+  private readonly profile = inject(ProfileProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+  private readonly walletProvider = inject(WalletProvider);
+
+  private readonly visible = signal<readonly Wallet[]>([]);
+  private readonly messages = signal<readonly ServerMessage[]>([]);
+  private readonly refused = signal(false);
+
+  /** All but the hidden ones, key by key. */
+  readonly wallets = this.visible.asReadonly();
+  /** Those with a key, in a list for each. */
+  readonly walletsGroups = computed(() => {
+    const keyIds = new Set(this.wallets().map(({ keyId }) => keyId));
+    keyIds.delete(READ_ONLY);
+    return [...keyIds].map((keyId) => this.walletsOf(keyId));
+  });
+  readonly readOnlyWalletsGroup = computed(() => this.walletsOf(READ_ONLY));
+  /** As the last full refresh brought them, the most urgent first. */
+  readonly serverMessages = this.messages.asReadonly();
+  /** The service refuses this country. */
+  readonly accessDenied = this.refused.asReadonly();
+
+  /** At most one refresh of all wallets in a while, however often screens ask for it. */
+  readonly debounceSetWallets = debounce(() => this.setWallets(true), REFRESH_PERIOD, {
+    leading: true,
+  });
+
+  private readonly debounceFetchWalletStatus = debounce(
+    (walletId: string, alsoUpdateHistory: boolean) => this.fetchNews(walletId, alsoUpdateHistory),
+    NOTIFICATION_PERIOD,
+  );
+  /**
+   * Wallets with news of payments, and whether their history changed. They wait here in case that
+   * news of another wallet takes their turn: chains with many blocks would keep them out for good.
+   */
+  private readonly overtaken = new Map<string, boolean>();
+
+  private readonly historiesCleared = new Map<string, Promise<void>>();
+  private isPaused = false;
+  private hasMissedNews = false;
+
+  constructor() {
+    const { events, platform } = this;
+    events.subscribe('Home/reloadStatus', () => this.setWallets(true));
+    events.subscribe('Local/WalletListChange', () => {
+      if (!this.isHeldBack()) this.setWallets(true);
+    });
+    events.subscribe('Local/WalletFocus', (focus) => this.answer('Local/WalletFocus', focus));
+    events.subscribe('Local/TxAction', (action) => this.answer('Local/TxAction', action));
+    events.subscribe('twsEvent', (...news) => this.twsEventHandler(...news));
+    platform.pause.subscribe(() => (this.isPaused = true));
+    platform.resume.subscribe(() => this.resume());
+  }
+
+  /** Each new tab bar begins with it. */
+  start(): void {
+    this.refused.set(false);
+    this.setWallets(true);
+  }
+
+  /** Lists the wallets anew, as they may have come, gone or been hidden. */
+  setWallets(shouldUpdate = false): void {
+    this.visible.set(this.profile.getWallets());
+    this.profile.setLastKnownBalance();
+    // It would slow the unlocking down. After that, the app asks for it.
+    if (shouldUpdate && !this.app.isLockModalOpen) void this.fetchAllWalletsStatus();
+  }
+
+  private walletsOf(keyId: string): Wallet[] {
+    return this.wallets().filter((wallet) => wallet.keyId === keyId);
+  }
+
+  // What the app and the wallet service tell
+
+  private answer(topic: keyof Topics, request: RefreshOptions = {}): void {
+    this.logger.debug(`RECV ${topic} @home`, request);
+    if (this.isHeldBack(request.walletId)) return;
+    void this.fetchWalletStatus({ ...request, alsoUpdateHistory: true });
+  }
+
+  private twsEventHandler(walletId: string, type: string, notification: Notification): void {
+    const wallet = this.profile.getWallet(walletId);
+    if (!wallet || wallet.velkerId === notification.creatorId) return;
+    this.logger.info(`TWS Event: ${type}:`, notification);
+    if (type === 'NewAddress') {
+      this.inBackground(this.walletProvider.expireAddress(walletId));
+      return;
+    }
+    if (this.isHeldBack(walletId)) return;
+    this.walletProvider.invalidateCache(wallet);
+    const alsoUpdateHistory = CHANGES_HISTORY.includes(type);
+    if (type !== 'NewBlock') this.overtaken.set(walletId, alsoUpdateHistory);
+    this.debounceFetchWalletStatus(walletId, alsoUpdateHistory);
+  }
+
+  private fetchNews(walletId: string, alsoUpdateHistory: boolean): void {
+    void this.fetchWalletStatus({ walletId, alsoUpdateHistory });
+    this.overtaken.delete(walletId);
+    const [next] = this.overtaken;
+    if (next) this.debounceFetchWalletStatus(...next);
+  }
+
+  /** In the background nothing is fetched, but it is noted that there is news. */
+  private isHeldBack(walletId = ''): boolean {
+    if (!this.isPaused) return false;
+    const wallet = this.profile.getWallet(walletId);
+    if (wallet) this.walletProvider.invalidateCache(wallet);
+    this.hasMissedNews = true;
+    return true;
+  }
+
+  private resume(): void {
+    this.isPaused = false;
+    this.setWallets(this.hasMissedNews);
+    this.hasMissedNews = false;
+  }
+
+  // Statuses
+
+  async fetchWalletStatus(opts: RefreshOptions): Promise<void> {
+    const { walletId, alsoUpdateHistory, force } = opts;
+    if (!walletId) {
+      this.logger.error('Error no walletId in update Wallet');
+      return;
+    }
+    this.events.publish('Local/WalletUpdate', { walletId, finished: false });
+    this.logger.debug(`fetching status for: ${walletId} alsohistory:${alsoUpdateHistory}`);
+    const wallet = this.profile.getWallet(walletId);
+    if (!wallet) return;
+    try {
+      await this.fetchStatus(wallet, opts);
+      this.events.publish('Local/WalletUpdate', { walletId, finished: true });
+    } catch (error) {
+      if (isCode(error, 'INPROGRESS')) return;
+      this.logger.warn('Update error:', error);
+      this.processWalletError(wallet, error);
+      this.events.publish('Local/WalletUpdate', { walletId, finished: true, error: wallet.error });
+    }
+    if (alsoUpdateHistory) await this.fetchTxHistory({ walletId, force });
+  }
+
+  /** Hidden wallets too, but nothing as long as there are no others. */
+  async fetchAllWalletsStatus(): Promise<void> {
+    if (!this.wallets().length) return;
+    this.logger.debug('fetchAllWalletsStatus');
+    let hasMessages = false;
+    const refresh = async (wallet: Wallet) => {
+      try {
+        const { serverMessages } = await this.fetchStatus(wallet);
+        if (serverMessages.length && !hasMessages) {
+          hasMessages = true;
+          this.messages.set(serverMessages.toSorted((a, b) => a.priority - b.priority));
+        }
+        this.events.publish('Local/WalletUpdate', { walletId: wallet.id, finished: true });
+      } catch (error) {
+        this.processWalletError(wallet, error);
+      }
+    };
+
+    // Each request is signed, which adds up.
+    let sliceEnd = performance.now() + SLICE;
+    for (const wallet of [...this.profile.wallet.values()]) {
+      if (!wallet) continue;
+      void refresh(wallet);
+      if (performance.now() < sliceEnd) continue;
+      await new Promise((resolve) => setTimeout(resolve));
+      sliceEnd = performance.now() + SLICE;
+    }
+  }
+
+  private async fetchStatus(wallet: Wallet, opts: StatusOptions = {}): Promise<Status> {
+    const status = await this.walletProvider.fetchStatus(wallet, opts);
+    wallet.cachedStatus = status;
+    wallet.error = undefined;
+    wallet.errorObj = undefined;
+    // There is none while the service looks for funds.
+    const { availableBalanceStr } = status;
+    if (availableBalanceStr) {
+      this.inBackground(this.persistence.setLastKnownBalance(wallet.id, availableBalanceStr));
+    }
+    return status;
+  }
+
+  private processWalletError(wallet: Wallet, error: unknown): void {
+    wallet.error = undefined;
+    wallet.errorObj = undefined;
+    if (!error || isCode(error, 'INPROGRESS')) return;
+    wallet.cachedStatus = undefined;
+    wallet.errorObj = error;
+    if (isCode(error, '403')) {
+      this.refused.set(true);
+      wallet.error = this.translate.instant('Access denied');
+    } else if (isCode(error, 'WALLET_NOT_REGISTERED')) {
+      wallet.error = this.translate.instant('Wallet not registered');
+    } else {
+      wallet.error = this.twcError.msg(error);
+    }
+    this.logger.warn(this.twcError.msg(wallet.error, `Error updating status for ${wallet.id}`));
+  }
+
+  // Histories
+
+  async fetchTxHistory({ walletId, force }: RefreshOptions): Promise<void> {
+    if (!walletId) {
+      this.logger.error('Error no walletId in update History');
+      return;
+    }
+    // It may have been deleted while its status was fetched.
+    const wallet = this.profile.getWallet(walletId);
+    if (!wallet) return;
+    const tell = (update: Omit<Topics['Local/WalletHistoryUpdate'][0], 'walletId'>) =>
+      this.events.publish('Local/WalletHistoryUpdate', { walletId, ...update });
+    tell({ finished: false });
+    await this.clearOldHistory(wallet);
+    try {
+      wallet.completeHistory = await this.walletProvider.fetchTxHistory(
+        wallet,
+        (_history, progress) => tell({ finished: false, progress }),
+        { force },
+      );
+      tell({ finished: true });
+    } catch (error) {
+      if (isCode(error, 'HISTORY_IN_PROGRESS')) return;
+      this.logger.warn('WalletHistoryUpdate ERROR', error);
+      tell({ finished: false, error });
+    }
+  }
+
+  /** Earlier versions stored histories that are not to be relied on: each is dropped once. */
+  private clearOldHistory(wallet: Wallet): Promise<void> {
+    const clear = async () => {
+      if (await this.persistence.getInitialTxCacheCleared(wallet.id)) return;
+      await this.walletProvider.clearTxHistory(wallet);
+      await this.persistence.setInitialTxCacheCleared(wallet.id, true);
+    };
+    // Once for two who ask together, or the second would drop what the first has fetched.
+    const cleared =
+      this.historiesCleared.get(wallet.id) ??
+      clear().catch((error) => this.logger.error('Could not clear the history:', error));
+    this.historiesCleared.set(wallet.id, cleared);
+    return cleared;
+  }
+
+  private inBackground(work: Promise<unknown>): void {
+    work.catch((error) => this.logger.error(error));
+  }
+}
+
+/** Codes come as texts and as errors. */
+function isCode(error: unknown, code: string): boolean {
+  return (error instanceof Error ? error.message : error) === code;
+}
