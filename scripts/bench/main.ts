@@ -1,5 +1,6 @@
 /** `npm run bench [part of a name]`: prints how long things take and how much memory they need. */
 import { execFileSync } from 'node:child_process';
+import { historyMeasures } from './history';
 import { keyMeasures } from './keys';
 import { type Measure, take } from './measure';
 import { paymentMeasures } from './payments';
@@ -11,6 +12,7 @@ const measures: Measure[] = [
   ...paymentMeasures,
   ...walletServiceMeasures,
   ...startMeasures,
+  ...historyMeasures,
 ];
 const [wanted = '', isChild] = process.argv.slice(2);
 
@@ -23,11 +25,12 @@ if (isChild) {
 }
 
 async function run(measure: Measure): Promise<void> {
-  const { value, memory } = await take(measure);
+  const { value, memory, details } = await take(measure);
   const unit = 'unit' in measure ? measure.unit : 'ms';
   const allowed = measure.limit ? ` (${measure.limit} at most)` : '';
   const figure = `${Math.round(value)}`.padStart(6);
   console.log(
     `${measure.name.padEnd(44)} ${figure} ${unit}${allowed}, peak ${Math.round(memory)} MB`,
   );
+  if (details) console.log(`  ${details}`);
 }

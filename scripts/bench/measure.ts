@@ -20,6 +20,7 @@ export interface Figure {
   value: number;
   /** Peak memory in MB. */
   memory: number;
+  details?: string;
 }
 
 /** Does the work of a measure. */

@@ -1,15 +1,11 @@
 import type { Browser } from '@playwright/test';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { brotliCompressSync } from 'node:zlib';
-import { browserOptions } from '../browser';
 import { build } from '../build.mjs';
-import { serve } from '../serve.mjs';
-import { startServices } from '../services.mjs';
-import type { Figure, Measure } from './measure';
+import { inBrowser, SLOW_DOWN, slowDown } from './in-browser';
+import type { Measure } from './measure';
 
-const SLOW_DOWN = 4;
 const STARTS = 5;
 
 interface Start {
@@ -24,52 +20,32 @@ export const startMeasures: Measure[] = [
     name: 'JavaScript before the tab bar, by brotli',
     limit: 350,
     unit: 'kB',
-    measure: () =>
-      withApp(async (browser, url, folder) => {
+    measure: async () => {
+      const folder = await build('production');
+      return inBrowser(folder, async ({ browser, url }) => {
         const { scripts } = await measureStart(browser, url);
         const files = await Promise.all(scripts.map((path) => readFile(join(folder, path))));
-        return files.reduce((sum, file) => sum + brotliCompressSync(file).length, 0) / 1000;
-      }),
+        const bytes = files.reduce((sum, file) => sum + brotliCompressSync(file).length, 0);
+        return { value: bytes / 1000 };
+      });
+    },
   },
   {
     name: `start to the tab bar, CPU ${SLOW_DOWN} times slower`,
     limit: 1500,
     unit: 'ms',
-    measure: () =>
-      withApp(async (browser, url) => {
+    measure: async () =>
+      inBrowser(await build('production'), async ({ browser, url }) => {
         const times: number[] = [];
         for (let i = 0; i < STARTS; i++) times.push((await measureStart(browser, url)).time);
-        return times.sort((a, b) => a - b)[Math.floor(STARTS / 2)];
+        return { value: times.sort((a, b) => a - b)[Math.floor(STARTS / 2)] };
       }),
   },
 ];
 
-/** Measures the production build in a fresh browser, beside local services of its own. */
-async function withApp(
-  measure: (browser: Browser, url: string, folder: string) => Promise<number>,
-): Promise<Figure> {
-  // Loaded here, as it would count for the memory of all other measures.
-  const { chromium } = await import('@playwright/test');
-  const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-bench-'));
-  const folder = await build('production');
-  const services = await startServices({ dataDir, freePorts: true });
-  const app = await serve(folder, 0);
-  const browser = await chromium.launch(browserOptions(services.addresses));
-  try {
-    const value = await measure(browser, app.url, folder);
-    return { value, memory: await peakMemory(browser) };
-  } finally {
-    await browser.close();
-    app.close();
-    await services.stop();
-    await rm(dataDir, { recursive: true });
-  }
-}
-
 async function measureStart(browser: Browser, url: string): Promise<Start> {
   const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_DOWN });
+  await slowDown(page);
   await page.goto(url, { waitUntil: 'commit' });
   const start = await page.evaluate(async () => {
     const reachable = () => {
@@ -87,15 +63,4 @@ async function measureStart(browser: Browser, url: string): Promise<Start> {
   });
   await page.close();
   return start;
-}
-
-/** The greatest of all processes of the browser, in MB. Only Linux tells. */
-async function peakMemory(browser: Browser): Promise<number> {
-  const devTools = await browser.newBrowserCDPSession();
-  const { processInfo } = await devTools.send('SystemInfo.getProcessInfo');
-  const peaks = processInfo.map(async ({ id }) => {
-    const status = await readFile(`/proc/${id}/status`, 'utf8').catch(() => '');
-    return Number(/VmHWM:\s+(\d+)/.exec(status)?.[1] ?? 0) / 1024;
-  });
-  return Math.max(...(await Promise.all(peaks)));
 }
