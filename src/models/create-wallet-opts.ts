@@ -24,6 +24,7 @@ export interface CreateWalletOpts {
   mnemonic?: string;
   passphrase?: string | null;
   extendedPrivateKey?: string;
+  /** Opens the stored key. A key from a phrase or an extended private key is stored under it. */
   password?: string;
 
   account?: number;

@@ -92,6 +92,16 @@ describe('KeyProvider', () => {
     expect(keys.isPrivKeyEncrypted(key.id)).toBe(isEncrypted);
   });
 
+  it('asks once for wallets that are made side by side', async () => {
+    const key = createKey();
+    key.encrypt('right');
+    await keys.addKey(key);
+    const ask = () => Promise.all([1, 2].map(() => keys.handleEncryptedWallet(key.id)));
+    answers = [null, 'right'];
+    await expect(ask()).rejects.toThrow('PASSWORD_CANCELLED');
+    expect(await ask()).toEqual(['right', 'right']);
+  });
+
   it.each([
     ['cancelled, repeated wrongly, then right', [null, false, 'a', 'b', 'a', 'a'], true],
     ['cancelled for good', ['', true], false],

@@ -18,6 +18,7 @@ export class KeyProvider {
 
   private readonly list = signal<readonly Key[]>([]);
   private isDirty = false;
+  private readonly asking = new Map<string, Promise<string>>();
 
   constructor() {
     this.logger.debug('KeyProvider initialized');
@@ -207,12 +208,20 @@ export class KeyProvider {
   }
 
   /** Gives the password without which the key can't be used, if it has one. */
-  async handleEncryptedWallet(keyId?: string): Promise<string | undefined> {
-    if (!this.isPrivKeyEncrypted(keyId)) return undefined;
+  handleEncryptedWallet(keyId?: string): Promise<string | undefined> {
+    if (!keyId || !this.isPrivKeyEncrypted(keyId)) return Promise.resolve(undefined);
+    // Wallets that are made side by side on one key ask once.
+    const asking =
+      this.asking.get(keyId) ?? this.askForKey(keyId).finally(() => this.asking.delete(keyId));
+    this.asking.set(keyId, asking);
+    return asking;
+  }
+
+  private async askForKey(keyId: string): Promise<string> {
     const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
     if (password === null) throw new Error('PASSWORD_CANCELLED');
     if (!password) throw new Error('NO_PASSWORD');
-    if (!this.requireKey(keyId!).checkPassword(password)) throw new Error('WRONG_PASSWORD');
+    if (!this.requireKey(keyId).checkPassword(password)) throw new Error('WRONG_PASSWORD');
     return password;
   }
 

@@ -2,12 +2,16 @@ import { computed } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { Credentials, Key } from 'wallet-client';
 import type { PendingTxp, Wallet } from '../../models/wallet';
+import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { PlatformProvider } from '../platform/platform.provider';
+import { PopupProvider } from '../popup/popup.provider';
 import { TwcProvider } from '../twc/twc.provider';
 import { ProfileProvider } from './profile.provider';
+import { normalizeMnemonic } from './wallet-source.provider';
 
 type Options = Parameters<Key['createCredentials']>[1];
 
@@ -17,10 +21,25 @@ describe('ProfileProvider', () => {
   let keys: KeyProvider;
   let a: Key;
   let b: Key;
+  /** What sheets have told the user, who closes each. */
+  let told: string[];
 
   beforeEach(async () => {
     for (const method of ['debug', 'info', 'warn', 'log'] as const)
       vi.spyOn(console, method).mockReturnValue();
+    told = [];
+    const createInfoSheet = (_type: string, { msg }: { msg: string }) => ({
+      present: () => Promise.resolve(void told.push(msg)),
+      onDidDismiss: (callback: () => void) => callback(),
+    });
+    // Goes without a password, and is sure of it.
+    const showConfirm = (title: string) => Promise.resolve(title === 'Are you sure?');
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: ActionSheetProvider, useValue: { createInfoSheet } },
+        { provide: PopupProvider, useValue: { showConfirm } },
+      ],
+    });
     persistence = TestBed.inject(PersistenceProvider);
     await TestBed.inject(ConfigProvider).load();
     keys = TestBed.inject(KeyProvider);
@@ -39,8 +58,14 @@ describe('ProfileProvider', () => {
     return { ...(JSON.parse(text) as Credentials), walletId, walletName: walletId, m: 1 };
   }
 
-  async function start(...credentials: object[]): Promise<void> {
-    await persistence.storeProfile({ version: '1.0.0', createdOn: 1, credentials });
+  /** Starts with these wallets, whose keys were checked before. */
+  async function start(...credentials: Credentials[]): Promise<void> {
+    const checkedUA = TestBed.inject(PlatformProvider).ua;
+    const checked = Object.fromEntries(
+      credentials.map(({ walletId }) => [walletId!, true] as const),
+    );
+    const profile = { version: '1.0.0', createdOn: 1, credentials, checkedUA, checked };
+    await persistence.storeProfile(profile);
     await profiles.loadAndBindProfile();
   }
 
@@ -153,13 +178,26 @@ describe('ProfileProvider', () => {
   it('gives the wallets of earlier versions keys of their own, and keeps a copy', async () => {
     const old = { ...credentialsOf(a, 'old'), keyId: undefined };
     await keys.removeKey(a.id);
-    await start({ ...old, mnemonic: a.mnemonic, xPrivKey: a.xPrivKey }, credentialsOf(b, 'new'));
+    const secrets = { mnemonic: a.mnemonic, xPrivKey: a.xPrivKey };
+    await start({ ...old, ...secrets }, credentialsOf(b, 'new'));
     expect(profiles.getWallet('old')).toMatchObject({ keyId: a.id, canSign: true });
     expect(keys.get(a.id).mnemonic).toBe(a.mnemonic);
     expect(await profiles.getProfileLegacy()).toMatchObject({
       credentials: [{ mnemonic: a.mnemonic }, {}],
     });
     expect(JSON.stringify(await persistence.getProfile())).not.toContain(a.mnemonic);
+  });
+
+  it('checks once whether the keys of a wallet derive well', async () => {
+    await persistence.storeLastAddress('bad', 'x');
+    const bad = { ...credentialsOf(b, 'bad'), publicKeyRing: [] };
+    await persistence.storeProfile({ credentials: [credentialsOf(a, 'good'), bad] });
+    await profiles.loadAndBindProfile();
+    await vi.waitFor(async () => expect(await persistence.getLastAddress('bad')).toBeUndefined(), {
+      timeout: 10_000,
+    });
+    expect(await persistence.getProfile()).toMatchObject({ checked: { good: true } });
+    expect(profiles.profile.checked).toEqual({ good: true });
   });
 
   it('lets screens follow a wallet: its settings, its key and its last member', async () => {
@@ -218,4 +256,64 @@ describe('ProfileProvider', () => {
     expect(profiles.getWallet('b1')!.lastKnownBalanceUpdatedOn).toBeNull();
     expect(profiles.getWallet('a1')!.lastKnownBalanceUpdatedOn).toBeGreaterThan(0);
   });
+
+  describe('takes the text of a backup', () => {
+    const importFile = async (backup: object) =>
+      (await profiles.importFile(JSON.stringify(backup)))?.keyId;
+
+    beforeEach(() => start(credentialsOf(a, 'a1')));
+
+    it('with its key, and with contacts that are not known better', async () => {
+      await keys.removeKey(b.id);
+      await persistence.setAddressBook('livenet', { x: { name: 'Ann' } });
+      const contacts = '{"x":{"name":"A","email":"a@x"},"y":{"name":"Bob"},"__proto__":{"z":1}}';
+      const addressBook: unknown = JSON.parse(contacts);
+      const credentials = credentialsOf(b, 'b1');
+      expect(await importFile({ credentials, key: b.toObj(), addressBook })).toBe(b.id);
+      expect(keys.get(b.id).mnemonic).toBe(b.mnemonic);
+      expect(await persistence.getAddressBook('livenet')).toEqual({
+        x: { name: 'Ann', email: 'a@x' },
+        y: { name: 'Bob' },
+      });
+      expect(told).toEqual([]);
+    });
+
+    it('without a key, which the wallet then only has if it is here', async () => {
+      expect(await importFile({ credentials: credentialsOf(b, 'b1'), key: null })).toBe(b.id);
+      await keys.removeKey(b.id);
+      expect(await importFile({ credentials: credentialsOf(b, 'b2') })).toBe('read-only');
+    });
+
+    it('of an earlier version', async () => {
+      const old = { ...credentialsOf(b, 'b1'), keyId: undefined, xPrivKey: b.xPrivKey };
+      const keyId = await importFile({ ...old, mnemonic: b.mnemonic, xPrivKeyEncrypted: '{}' });
+      expect(keyId).toBe(b.id);
+    });
+
+    it('of a wallet that is here, and says so', async () => {
+      expect(await importFile({ credentials: credentialsOf(a, 'a1') })).toBeUndefined();
+      expect(told).toEqual(['The wallet is already in the app']);
+      expect(profiles.profile.credentials).toHaveLength(1);
+    });
+
+    it.each([
+      ['{"mnemonic":"abc', 'Could not import. Check input file.'],
+      ['null', 'Could not import. Check input file.'],
+      ['{"credentials":{"n":1,"walletId":"x"}}', 'Could not import. Check input file.'],
+      ['{"credentials":{"n":1,"m":1,"walletId":"x"},"key":{}}', 'Could not import.'],
+      ['{"credentials":{}}', 'Backup format not recognized.'],
+    ])('but not %s', async (text, message) => {
+      const error = vi.spyOn(console, 'error').mockReturnValue();
+      await expect(profiles.importFile(text)).rejects.toThrow(message);
+      expect(error.mock.calls.join()).not.toContain('abc');
+      expect(profiles.profile.credentials).toHaveLength(1);
+    });
+  });
+});
+
+it.each([
+  ['  Abandon \t ABLE\nabout ', 'abandon able about'],
+  ['あいこくしん　あいさつ  あいだ', 'あいこくしん　あいさつ　あいだ'],
+])('reads the phrase "%s"', (typed, phrase) => {
+  expect(normalizeMnemonic(typed)).toBe(phrase);
 });

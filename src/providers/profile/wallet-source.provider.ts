@@ -210,6 +210,7 @@ export class WalletSource {
     const key = await this.seedKey(opts);
     const wallet = { coin, network, account, n, addressType };
     walletClient.fromString(key.createCredentials(password, wallet));
+    if (password && !key.isPrivKeyEncrypted()) key.encrypt(password);
     return { walletClient, key };
   }
 
