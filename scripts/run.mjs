@@ -2,7 +2,7 @@
  * Runs a TypeScript program: `node scripts/run.mjs services/main.ts [arguments]`.
  * It is bundled with all it imports from the project, so path aliases work; packages stay outside.
  */
-import { build } from 'esbuild';
+import { build, stop } from 'esbuild';
 import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -25,6 +25,7 @@ const { outputFiles } = await build({
   tsconfig: join(root, 'tsconfig.node.json'),
   logLevel: 'warning',
 });
+await stop();
 // Renamed, since the same program may be starting more than once.
 const draft = `${program}.${process.pid}`;
 await mkdir(join(root, 'dist'), { recursive: true });

@@ -23,6 +23,9 @@ const end = new AbortController();
 for (const event of ['SIGINT', 'SIGTERM', 'SIGHUP', 'disconnect']) {
   process.on(event, () => end.abort());
 }
+// A signal that is sent to npm alone ends only the shell in between.
+const parent = process.ppid;
+setInterval(() => process.ppid !== parent && end.abort(), 500).unref();
 // An open channel would keep this process alive.
 end.signal.addEventListener('abort', () => process.connected && process.disconnect());
 
