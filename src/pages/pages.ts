@@ -5,8 +5,12 @@
 export const PAGES = {
   HomePage: () => import('./home/home.page'),
   LiveChatPage: () => import('./settings/live-chat/live-chat.page'),
+  ReceivePage: () => import('./receive/receive.page'),
+  SendPage: () => import('./send/send.page'),
   TabNews: () => import('./news/news.page'),
   TabNvxbazaar: () => import('./nvxvazaar/nvxvazaar.page'),
   TabsPage: () => import('./tabs/tabs.page'),
   TopcoinsPage: () => import('./trader/topcoins/topcoins.page'),
+  WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
+  WalletTabsPage: () => import('./wallet-tabs/wallet-tabs.page'),
 };

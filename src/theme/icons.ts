@@ -1,7 +1,10 @@
 import { addIcons } from 'ionicons';
+import activity from '../assets/tab-icons/tab-activity.svg';
 import back from '../assets/tab-icons/tab-button-back.svg';
 import chat from '../assets/tab-icons/tab-chat.svg';
 import news from '../assets/tab-icons/tab-news.svg';
+import receive from '../assets/tab-icons/tab-receive.svg';
+import send from '../assets/tab-icons/tab-send.svg';
 import shop from '../assets/tab-icons/tab-shop.svg';
 import trade from '../assets/tab-icons/tab-trade.svg';
 import wallet from '../assets/tab-icons/tab-wallet.svg';
@@ -9,9 +12,12 @@ import wallet from '../assets/tab-icons/tab-wallet.svg';
 /** Makes the app's own icons known by name: `<ion-icon name="tab-trade" />`. */
 export function registerIcons(): void {
   addIcons({
+    'tab-activity': inline(activity),
     'tab-button-back': inline(back),
     'tab-chat': inline(chat),
     'tab-news': inline(news),
+    'tab-receive': inline(receive),
+    'tab-send': inline(send),
     'tab-shop': inline(shop),
     'tab-trade': inline(trade),
     'tab-wallet': inline(wallet),
