@@ -1,5 +1,5 @@
 import { NgComponentOutlet } from '@angular/common';
-import { Component, inject } from '@angular/core';
+import { Component, ElementRef, afterRenderEffect, inject } from '@angular/core';
 import { LockProvider } from '../../providers/lock/lock.provider';
 
 /** Stands beside `ion-app`, so whatever opens while the app is locked opens beneath it. */
@@ -17,4 +17,13 @@ import { LockProvider } from '../../providers/lock/lock.provider';
 })
 export class LockScreenComponent {
   protected readonly lock = inject(LockProvider);
+
+  constructor() {
+    const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    afterRenderEffect(() => {
+      if (!this.lock.page()) return;
+      // For those who count which pages are seen.
+      element.firstElementChild?.dispatchEvent(new CustomEvent('ionViewDidEnter'));
+    });
+  }
 }

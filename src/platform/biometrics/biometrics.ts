@@ -4,6 +4,16 @@ import { isPhoneShell } from '../build/build';
 /** How a phone recognises its owner: by finger or face. Only the phone build can ask it. */
 @Injectable({ providedIn: 'root' })
 export class Biometrics {
+  private answeredAt = -Infinity;
+
+  /**
+   * Whether the owner has answered a check in the last second. Android shows it in place of the app,
+   * and then resumes the app as if its owner had been away.
+   */
+  get justAnswered(): boolean {
+    return performance.now() - this.answeredAt < 1000;
+  }
+
   /** Whether the phone can do it and its owner has set it up. */
   async isAvailable(): Promise<boolean> {
     const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth');
@@ -22,11 +32,13 @@ export class Biometrics {
     try {
       const options = { reason, androidTitle: title, allowDeviceCredential: true };
       await BiometricAuth.authenticate(options);
+      this.answeredAt = performance.now();
       return true;
     } catch (error) {
-      if (error instanceof BiometryError && error.code === BiometryErrorType.userCancel)
-        return false;
-      throw error;
+      if (!(error instanceof BiometryError) || error.code !== BiometryErrorType.userCancel)
+        throw error;
+      this.answeredAt = performance.now();
+      return false;
     }
   }
 }

@@ -17,8 +17,12 @@ export class StatusBar {
 
   // The plugin names a style by the background that it suits.
 
+  /** Text that can be read on the app's own ground, in either theme. */
   styleDefault(): Promise<void> {
-    return onPhone(({ StatusBar: bar, Style }) => bar.setStyle({ style: Style.Light }));
+    const { colorScheme } = getComputedStyle(document.documentElement);
+    return onPhone(({ StatusBar: bar, Style }) =>
+      bar.setStyle({ style: colorScheme === 'light' ? Style.Light : Style.Dark }),
+    );
   }
 
   styleLightContent(): Promise<void> {
