@@ -30,6 +30,9 @@ export const env = {
   /** Counts the pages that users open. Ends in a slash. Empty: nobody counts. */
   analyticsService: '',
   analyticsProperty: '',
+  /** What people agree to when they use the app. */
+  termsOfUse: `${SERVICES}/terms-of-use/`,
+  privacyPolicy: `${SERVICES}/privacy-policy/`,
   downloadPage: `${SERVICES}/fernwick/`,
   /** Tells how to use backups of the first versions. */
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,

@@ -1,0 +1,96 @@
+import { Component, inject, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonCheckbox,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonItem,
+  IonList,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { env } from '../../../environments/environment';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { EmailNotificationsProvider } from '../../../providers/email-notifications/email-notifications.provider';
+import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
+import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+
+/** What people confirm before they use the app for the first time. */
+@Component({
+  selector: 'page-disclaimer',
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonCheckbox,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonItem,
+    IonList,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './disclaimer.page.html',
+})
+export class DisclaimerPage {
+  private readonly externalLink = inject(ExternalLinkProvider);
+  private readonly logger = inject(Logger);
+  private readonly navigation = inject(NavigationProvider);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+
+  protected readonly hasEmail = !!inject(EmailNotificationsProvider).getEmailIfEnabled();
+  /** Without an address for notifications, there is no consent to ask for. */
+  protected readonly accepted = {
+    first: signal(false),
+    second: signal(false),
+    third: signal(!this.hasEmail),
+  };
+  protected readonly terms = { accepted: signal(false) };
+
+  constructor() {
+    this.logger.info('Loaded: DisclaimerPage');
+  }
+
+  protected allAccepted(): boolean {
+    return Object.values(this.accepted).every((accepted) => accepted());
+  }
+
+  protected openPrivacyPolicy(): void {
+    this.open(env.privacyPolicy, this.translate.instant('View Privacy Policy'));
+  }
+
+  protected openDisclaimer(): void {
+    this.open(env.termsOfUse, this.translate.instant('View Wallet Terms of Use'));
+  }
+
+  /** Also answers what the home screen would otherwise ask or offer. */
+  protected async confirm(): Promise<void> {
+    const marks = [
+      this.persistence.setEmailLawCompliance('accepted'),
+      this.persistence.setDisclaimerAccepted(),
+      this.persistence.setSurveyFlag(),
+      this.persistence.setEthLiveCardFlag(),
+    ];
+    // Who has agreed goes on. At worst, the home screen asks again.
+    Promise.all(marks).catch((error) => this.logger.error('Could not store the consent:', error));
+    await this.stack.setRoot('TabsPage');
+    await this.navigation.tabs?.select(1);
+  }
+
+  private open(url: string, message: string): void {
+    const { translate } = this;
+    const [okText, cancelText] = [translate.instant('Open'), translate.instant('Go Back')];
+    void this.externalLink.open(url, true, null, message, okText, cancelText);
+  }
+}
