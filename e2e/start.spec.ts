@@ -1,5 +1,5 @@
 import { Page, expect } from '@playwright/test';
-import { test } from './test';
+import { test } from './phone';
 
 const RECORD = '{"limits":{},"wallet":{"settings":{"unitCode":"btc"}},"lock":{"value":"9753"}}';
 
@@ -29,4 +29,49 @@ test('starts in one tab at a time', async ({ page, context }) => {
   await expect(second.getByRole('alertdialog')).toContainText('open in another tab');
   await page.reload();
   await expect(page.getByRole('tab', { name: 'Wallet' })).toBeVisible();
+});
+
+test('starts for the first time, and from then on with the profile it made', async ({
+  page,
+  phone,
+}) => {
+  const lines: string[] = [];
+  page.on('console', (message) => lines.push(message.text()));
+  await page.goto('/');
+  await expect(page.locator('page-topcoins')).toBeVisible();
+  await expect.poll(() => [...phone.files.keys()]).toContain('profile');
+  expect(lines.join()).toContain('No profile exists.');
+  expect(lines.join()).toMatch(
+    /Platform ready \(\w+\): Fernwick - v[\d.]+ #\w+ \(android 16 - Fairphone\)/,
+  );
+  // Counted as a page view.
+  expect(lines).toContain('page-topcoins');
+  expect(phone.calls).toEqual(
+    expect.arrayContaining(['StatusBar.show', 'ScreenOrientation.lock', 'SplashScreen.hide']),
+  );
+
+  await page.reload();
+  await expect(page.locator('page-topcoins')).toBeVisible();
+  expect(lines.join()).toContain('[info] Profile exists.');
+});
+
+for (const [key, value, title, message] of [
+  ['keys', '{"not":"a list"}', 'Error loading keys', ''],
+  ['profile', '"not a record"', 'Could not initialize the app', 'Wrong params'],
+]) {
+  test(`says so when ${key} can not be read`, async ({ page, errors }) => {
+    await page.addInitScript(([key, value]) => localStorage.setItem(key, value), [key, value]);
+    await page.goto('/');
+    await expect(page.getByRole('alertdialog', { name: title })).toContainText(message);
+    await expect(page.getByRole('tab')).toHaveCount(0);
+    errors.splice(0);
+  });
+}
+
+test('says so when a file of the app is missing', async ({ page, errors }) => {
+  await page.route('**/appConfig.json', (route) => route.fulfill({ status: 404 }));
+  await page.goto('/');
+  const alert = page.getByRole('alertdialog', { name: 'Could not initialize the app' });
+  await expect(alert).toContainText("Error: assets/appConfig.json can't be read: 404");
+  errors.splice(0);
 });

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { openModal, push } from '../../e2e/app';
 
 /** A screen to take pictures of. */
 export interface Screen {
@@ -17,6 +18,17 @@ export const SCREENS: Screen[] = [
   { name: 'tabs-news', open: (page) => openTab(page, 'News') },
   { name: 'tabs-shop', open: (page) => openTab(page, 'Shop') },
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
+  { name: 'lock-pin', open: (page) => showModal(page, 'PinModalPage', { action: 'checkPin' }) },
+  { name: 'lock-pin-new', open: (page) => typePins(page) },
+  { name: 'lock-finger', open: (page) => showModal(page, 'FingerprintModalPage') },
+  ...['success', 'warning', 'danger', 'primary'].map((cssClass) => ({
+    name: `finish-${cssClass}`,
+    open: (page: Page) =>
+      showModal(page, 'FinishModalPage', { cssClass, finishComment: 'It took a while.' }),
+  })),
+  { name: 'onboarding-1-welcome', open: (page) => push(page, 'OnboardingPage') },
+  { name: 'onboarding-2-email', open: (page) => push(page, 'CollectEmailPage') },
+  { name: 'onboarding-3-disclaimer', open: (page) => agree(page) },
   { name: 'theme-patterns', open: (page) => openPatterns(page), height: 2400 },
   { name: 'theme-dialog', open: (page) => openPatterns(page, 'ion-alert') },
   { name: 'theme-busy', open: (page) => openPatterns(page, 'ion-loading') },
@@ -26,6 +38,25 @@ export const SCREENS: Screen[] = [
 
 function openTab(page: Page, name: string): Promise<void> {
   return page.getByRole('tab', { name }).click();
+}
+
+async function showModal(page: Page, name: string, params?: object): Promise<void> {
+  await openModal(page, name, params);
+  await page.locator('ion-modal .ion-page').waitFor();
+}
+
+/** Two that differ. */
+async function typePins(page: Page): Promise<void> {
+  await showModal(page, 'PinModalPage', { action: 'pinSetUp' });
+  for (const key of '1234') await page.getByRole('button', { name: key }).click();
+  await page.getByText('Confirm your PIN').waitFor();
+  for (const key of '12') await page.getByRole('button', { name: key }).click();
+}
+
+async function agree(page: Page): Promise<void> {
+  await push(page, 'DisclaimerPage');
+  for (const box of await page.getByRole('checkbox').all()) await box.click();
+  await page.getByText('agree to the Terms of Use').waitFor();
 }
 
 /** Not a screen of the app: all patterns of the style sheet, on the framework alone. */

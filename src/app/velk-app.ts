@@ -1,18 +1,39 @@
-import { AfterViewInit, Component, inject, viewChild } from '@angular/core';
+import {
+  AfterViewInit,
+  Component,
+  DestroyRef,
+  afterRenderEffect,
+  inject,
+  viewChild,
+} from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonApp, IonNav, Platform } from '@ionic/angular';
 import { LockScreenComponent } from '../components/lock-screen/lock-screen.component';
 import { PageStack } from '../components/page-stack/page-stack.directive';
+import { env } from '../environments/environment';
+import type { Profile } from '../models/profile';
 import { preloadPages } from '../pages/registry';
+import { Orientation } from '../platform/orientation/orientation';
+import { SplashScreen } from '../platform/splash-screen/splash-screen';
+import { StatusBar } from '../platform/status-bar/status-bar';
+import { ApiProvider } from '../providers/api/api.provider';
 import { AppProvider } from '../providers/app/app.provider';
+import { EmailNotificationsProvider } from '../providers/email-notifications/email-notifications.provider';
+import { GAnalyticsProvider } from '../providers/ganalytics/ganalytics.provider';
 import { KeyProvider } from '../providers/key/key.provider';
 import { LockProvider } from '../providers/lock/lock.provider';
 import { Logger } from '../providers/logger/logger';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
-import { OverlayProvider } from '../providers/overlay/overlay.provider';
+import { PlatformProvider } from '../providers/platform/platform.provider';
+import { PopupProvider } from '../providers/popup/popup.provider';
 import { ProfileProvider } from '../providers/profile/profile.provider';
+import { PushNotificationsProvider } from '../providers/push-notifications/push-notifications.provider';
 import { TwcProvider } from '../providers/twc/twc.provider';
+import { AppLock } from './app-lock';
+import { DeepLinks } from './deep-links';
+import { NavigationEvents } from './navigation-events';
 
-/** The root component. Its stack holds the tab bar, and what covers it. */
+/** The root component. It starts the app, and locks it. Its stack holds the tab bar. */
 @Component({
   selector: 'app-root',
   imports: [IonApp, IonNav, LockScreenComponent, PageStack],
@@ -25,47 +46,154 @@ import { TwcProvider } from '../providers/twc/twc.provider';
 export class VelkApp implements AfterViewInit {
   protected readonly app = inject(AppProvider);
   protected readonly lock = inject(LockProvider);
+  private readonly analytics = inject(GAnalyticsProvider);
+  private readonly api = inject(ApiProvider);
+  private readonly appLock = inject(AppLock);
+  private readonly deepLinks = inject(DeepLinks);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly emailNotifications = inject(EmailNotificationsProvider);
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly navigation = inject(NavigationProvider);
-  private readonly overlays = inject(OverlayProvider);
+  private readonly navigationEvents = inject(NavigationEvents);
+  private readonly orientation = inject(Orientation);
   private readonly platform = inject(Platform);
+  private readonly platformProvider = inject(PlatformProvider);
+  private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
+  private readonly pushNotifications = inject(PushNotificationsProvider);
+  private readonly splashScreen = inject(SplashScreen);
+  private readonly statusBar = inject(StatusBar);
   private readonly twc = inject(TwcProvider);
   private readonly nav = viewChild.required(PageStack);
 
+  private rootPage?: 'TabsPage' | 'DisclaimerPage';
+
+  constructor() {
+    // The phone's clock has to be readable above the app.
+    afterRenderEffect(() => {
+      if (this.app.activeTheme) void this.statusBar.styleDefault();
+    });
+    void this.api.getCategories();
+  }
+
   ngAfterViewInit(): void {
     this.navigation.root = this.nav();
-    void this.start();
+    this.platform.ready().then(
+      (readySource) => this.onPlatformReady(readySource),
+      (error) => this.logger.error('Platform is not ready.', error),
+    );
   }
 
-  private async start(): Promise<void> {
-    await this.platform.ready();
-    const title = 'Could not initialize the app';
-    // The wallet client loads meanwhile.
-    const ready =
-      (await this.step(title, () => Promise.all([this.app.load(), this.twc.load()]))) &&
-      (await this.step('Error loading keys', () => this.keys.load())) &&
-      (await this.step(title, () => this.loadProfile()));
-    if (!ready) return;
-    await this.nav().setRoot('TabsPage');
-    void preloadPages();
-  }
-
-  /** False if it failed: the start ends there. */
-  private async step(header: string, step: () => Promise<unknown>): Promise<boolean> {
+  /** Leads to the disclaimer if there is no profile that can be read. */
+  async validateIfOnboardingCompleted(): Promise<void> {
     try {
-      await step();
-      return true;
+      await this.onProfileLoad(await this.profile.loadAndBindProfile());
     } catch (error) {
-      this.logger.error(error);
-      const message = String(error);
-      this.overlays.openAlert({ header, message, buttons: ['Ok'], backdropDismiss: false });
-      return false;
+      this.logger.warn('LoadAndBindProfile', (error as Error).message);
+      await this.setRootPage('DisclaimerPage');
     }
   }
 
-  private async loadProfile(): Promise<void> {
-    if (!(await this.profile.loadAndBindProfile())) this.profile.createProfile();
+  private async onPlatformReady(readySource: string): Promise<void> {
+    try {
+      // The wallet client loads meanwhile.
+      await Promise.all([this.app.load(), this.twc.load()]);
+      this.onAppLoad(readySource);
+      this.trackPageViews();
+    } catch (error) {
+      const message = textOf(error);
+      this.logger.error(message, error instanceof Error ? error.stack : '');
+      void this.popup.showAlert('Could not initialize the app', message);
+    }
+  }
+
+  private onAppLoad(readySource: string): void {
+    const { nameCase, version, commitHash } = this.app.info;
+    this.logger.info(
+      `Platform ready (${readySource}): ${nameCase} - v${version} #${commitHash}` +
+        this.platformProvider.getDeviceInfo(),
+    );
+    if (this.platformProvider.isPhoneShell) this.setUpPhone();
+    this.navigationEvents.subscribe();
+    void this.loadWallets();
+  }
+
+  /** Covers the app before anything of the wallets is loaded. */
+  private setUpPhone(): void {
+    void this.statusBar.show();
+    void this.orientation.lockPortrait();
+    if (this.platformProvider.isIOS) void this.statusBar.overlaysWebView(true);
+    void this.splashScreen.hide();
+
+    const lock = () => {
+      this.appLock.openLockModal();
+      this.pushNotifications.clearAllNotifications();
+    };
+    this.platform.resume.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(lock);
+    lock();
+  }
+
+  private async loadWallets(): Promise<void> {
+    try {
+      await this.keys.load();
+    } catch (error) {
+      this.logger.error('Error loading keys: ', error);
+      void this.popup.showAlert('Error loading keys', (error as Error).message);
+      return;
+    }
+    try {
+      await this.onProfileLoad(await this.profile.loadAndBindProfile());
+    } catch (error) {
+      this.logger.error('Could not load the profile:', error);
+      void this.popup.showAlert('Could not initialize the app', (error as Error).message);
+    }
+  }
+
+  private async onProfileLoad(profile?: Profile): Promise<void> {
+    this.emailNotifications.init();
+    this.pushNotifications.init();
+    if (!profile) {
+      this.logger.info('No profile exists.');
+      this.profile.createProfile();
+      await this.setRootPage('TabsPage');
+      return;
+    }
+    this.logger.info('Profile exists.');
+    if (!this.rootPage) await this.setRootPage('TabsPage');
+    if (this.platformProvider.isPhoneShell) this.deepLinks.handleDeepLinks();
+    if (this.platformProvider.isDesktopShell) this.deepLinks.handleDeepLinksDesktop();
+  }
+
+  private async setRootPage(name: 'TabsPage' | 'DisclaimerPage'): Promise<void> {
+    this.rootPage = name;
+    await this.nav().setRoot(name);
+    void preloadPages();
+  }
+
+  /** Ionic's hooks are events, which pass the document on their way to any page. */
+  private trackPageViews(): void {
+    const report = ({ target }: Event) => {
+      const page = target as HTMLElement;
+      // One with stacks of its own leaves it to the pages on them.
+      if (page.querySelector('ion-nav')) return;
+      const name = page.querySelector('ion-content')
+        ? page.localName
+        : page.closest('ion-tab')?.tab;
+      if (name) this.analytics.trackView(name);
+    };
+    document.addEventListener('ionViewDidEnter', report, { capture: true });
+    this.analytics.startTrackerWithId(env.analyticsProperty);
+    this.logger.log('Started GA');
+  }
+}
+
+/** For the user who reports it. */
+function textOf(error: unknown): string {
+  if (error instanceof Error) return String(error);
+  try {
+    return JSON.stringify(error) ?? 'Unknown error';
+  } catch {
+    return 'Unknown error';
   }
 }

@@ -5,6 +5,11 @@ export interface Post {
   readonly id: number;
 }
 
+export interface Category {
+  readonly id: number;
+  readonly name: string;
+}
+
 /** The news site can't be reached, or refuses: then with the code that it gives. */
 export class ApiError extends Error {
   override readonly name = 'ApiError';
@@ -25,6 +30,9 @@ export class ApiProvider {
   /** The newest post that counts as read. */
   lastNewsId?: number;
 
+  /** Of the news. Empty until the site has answered. */
+  Categories: readonly Category[] = [];
+
   private readonly unread = signal<number | string>('');
 
   /** How many posts are new, such as 3 or "100+". Empty if none is. */
@@ -34,6 +42,11 @@ export class ApiProvider {
 
   set newsCount(count: number | string) {
     this.unread.set(count);
+  }
+
+  async getCategories(): Promise<void> {
+    const query = 'categories?_embet&per_page=100';
+    this.Categories = await this.get<Category[]>(query).catch(() => this.Categories);
   }
 
   /** Asks for posts or categories: `get<Post[]>('posts?_embed&per_page=100')`. */

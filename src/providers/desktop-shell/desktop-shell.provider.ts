@@ -24,4 +24,9 @@ export class DesktopShellProvider {
   openExternalLink(url: string): void {
     window.desktop!.openExternal(url);
   }
+
+  /** Takes the place of an earlier listener. */
+  onOpenUrl(listener: (url: string) => void): void {
+    window.desktop!.onOpenUrl(listener);
+  }
 }

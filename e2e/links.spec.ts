@@ -1,0 +1,80 @@
+import { Page, expect } from '@playwright/test';
+import { openWallet } from './app';
+import { PROFILE, test } from './phone';
+
+/** What the router was given, as long as it knows no text: the log tells. */
+function listenForUnknown(page: Page): string[] {
+  const unknown: string[] = [];
+  page.on('console', (message) => {
+    const [, url] = /Unknown URL! : (.*)/.exec(message.text()) ?? [];
+    if (url) unknown.push(url);
+  });
+  return unknown;
+}
+
+test.describe('on a phone', () => {
+  test('the last link that came before the start is followed after it', async ({ page, phone }) => {
+    const followed = listenForUnknown(page);
+    phone.files.set('profile', PROFILE);
+    await phone.openUrl('bitcoin:first');
+    await phone.openUrl('ethereum:0xabc?amount=1');
+    await page.goto('/');
+    await expect(page.locator('page-topcoins')).toBeVisible();
+    expect(followed).toEqual([]);
+    await expect.poll(() => followed).toEqual(['ethereum:0xabc?amount=1']);
+
+    await phone.openUrl('quenro://quenro?secret=s3cret&email=a@b.cd&otp=123');
+    await expect
+      .poll(() => followed)
+      .toContain('quenro://quenro?secret=[...]&email=[...]&otp=[...]');
+    await expect.poll(() => phone.calls).toContain('Browser.close');
+  });
+
+  test('the link of the widget opens the scanner', async ({ page, phone }) => {
+    phone.files.set('profile', PROFILE);
+    await phone.openUrl('fernwick://scan');
+    await page.goto('/');
+    await expect(page.locator('page-scan')).toBeVisible();
+    await phone.pressBack();
+    await expect(page.locator('page-topcoins')).toBeVisible();
+
+    await openWallet(page, 'savings');
+    await expect(page.locator('page-wallet-tabs')).toBeVisible();
+    await phone.openUrl('fernwick://scan');
+    await expect(page.locator('page-scan')).toBeAttached();
+    await expect(page.locator('page-wallet-tabs')).toBeVisible();
+  });
+});
+
+test.describe('on a desktop', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (X11; Linux x86_64) Chrome/140.0.0.0 Electron/45.8.3' });
+
+  test('the link is found in what the shell hands over', async ({ page }) => {
+    const followed = listenForUnknown(page);
+    await page.addInitScript((profile) => {
+      localStorage.setItem('profile', profile);
+      const desktop = {
+        onOpenUrl: (listener: unknown) => Object.assign(window, { openUrl: listener }),
+        secrets: { available: () => Promise.resolve(false) },
+      };
+      Object.assign(window, { desktop });
+    }, PROFILE);
+    await page.goto('/');
+    await page.waitForFunction(() => 'openUrl' in window);
+
+    for (const [text, url] of [
+      ['fernwick.exe "bitcoincash:/qabc"', 'bitcoincash:/qabc"'],
+      ['ethereum:/0xabc?amount=1&then=bitcoin:/1abc', 'bitcoin:/1abc'],
+      ['--url norvane:/Nabc?amount=2', 'norvane:/Nabc?amount=2'],
+      ['--url ethereum:/0xabc?amount=1', 'ethereum:/0xabc?value=1'],
+      ['--url fernwick://scan', 'fernwick://scan'],
+      ['quenro://quenro?otp=123', 'quenro://quenro?otp=[...]'],
+    ]) {
+      await page.evaluate(
+        (text) => (window as unknown as { openUrl(text: string): void }).openUrl(text),
+        text,
+      );
+      expect(followed.pop()).toBe(url);
+    }
+  });
+});

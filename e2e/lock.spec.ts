@@ -1,0 +1,205 @@
+import { Page, expect } from '@playwright/test';
+import { answerOf, openModal, openWallet, readLock } from './app';
+import { PROFILE, Phone, test } from './phone';
+
+const ENTER = 'Please enter your PIN';
+const CONFIRM = 'Confirm your PIN';
+const WRONG = 'Incorrect PIN, try again.';
+
+const prompt = (page: Page) => page.getByRole('status');
+
+async function type(page: Page, keys: string): Promise<void> {
+  for (const key of keys) {
+    await page.locator('pin-pad').getByRole('button', { name: key, exact: true }).click();
+  }
+}
+
+/** Starts the app with the PIN "1234", stored as earlier versions did. */
+async function startLocked(page: Page, phone: Phone, method = 'PIN'): Promise<void> {
+  const lock = { method, value: '1234', bannedUntil: null };
+  phone.files.set('config', JSON.stringify({ limits: {}, lock }));
+  phone.files.set('profile', PROFILE);
+  await page.goto('/');
+  await expect(page.locator('lock-screen')).toBeVisible();
+}
+
+test('a PIN is chosen by typing it twice, and unlocks the app from then on', async ({
+  page,
+  phone,
+}) => {
+  await page.goto('/');
+  await expect(page.locator('page-topcoins')).toBeVisible();
+  const modal = await openModal(page, 'PinModalPage', { action: 'pinSetUp' });
+  await expect(prompt(page)).toHaveText(ENTER);
+  await type(page, '12.4');
+  await expect(prompt(page)).toHaveText(CONFIRM);
+  await type(page, '1234');
+  await expect(prompt(page)).toHaveText(WRONG);
+
+  await type(page, '12.4');
+  await expect(prompt(page)).toHaveText(CONFIRM);
+  await phone.pause();
+  await phone.resume();
+  await expect(prompt(page)).toHaveText(ENTER);
+  await phone.pressBack();
+
+  await type(page, '12.4');
+  await expect(prompt(page)).toHaveText(CONFIRM);
+  await type(page, '12.4');
+  expect(await answerOf(modal)).toBeUndefined();
+  const value: unknown = expect.stringMatching(/^pbkdf2-sha256\$/);
+  expect(await readLock(page)).toEqual({ method: 'pin', value, bannedUntil: null });
+
+  await page.reload();
+  await type(page, '12.4');
+  await expect(page.locator('lock-screen')).toBeHidden();
+  await expect(page.locator('page-topcoins')).toBeVisible();
+});
+
+test('what follows the fourth key at once belongs to no PIN', async ({ page, phone }) => {
+  await page.goto('/');
+  await expect(page.locator('page-topcoins')).toBeVisible();
+  const modal = await openModal(page, 'PinModalPage', { action: 'pinSetUp' });
+  const typeAtOnce = (keys: string[]) =>
+    page.locator('pin-pad button').evaluateAll((buttons: HTMLElement[], keys) => {
+      for (const key of keys) buttons.find((button) => button.textContent.includes(key))!.click();
+    }, keys);
+  await expect(prompt(page)).toHaveText(ENTER);
+  await typeAtOnce(['1', '2', '3', '4', '5']);
+  await expect(prompt(page)).toHaveText(CONFIRM);
+  await typeAtOnce(['1', '2', '3', '4', '5', '6']);
+  await answerOf(modal);
+
+  await phone.pause();
+  await phone.resume();
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+});
+
+test('a PIN of an earlier version unlocks, and is then kept as a verifier', async ({
+  page,
+  phone,
+}) => {
+  const views: string[] = [];
+  page.on('console', (message) => views.push(message.text()));
+  await startLocked(page, phone);
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+  expect(views).toContain('page-pin');
+  const value: unknown = expect.stringMatching(/^pbkdf2-sha256\$/);
+  expect(await readLock(page)).toMatchObject({ method: 'pin', value });
+});
+
+test('three wrong PINs lock the app for two minutes, also across a restart', async ({
+  page,
+  phone,
+}) => {
+  await page.clock.install();
+  await startLocked(page, phone);
+  for (const attempt of ['1111', '2222']) {
+    await type(page, attempt);
+    await expect(prompt(page)).toHaveText(WRONG);
+  }
+  await type(page, '3333');
+  await expect(prompt(page)).toHaveText('Try again in 01:59');
+  await type(page, '1234');
+  await expect(page.locator('pin-dots .filled')).toHaveCount(0);
+
+  await page.clock.runFor(60_000);
+  await page.reload();
+  await expect(prompt(page)).toHaveText('Try again in 01:59');
+  await page.clock.runFor(60_000);
+  await phone.pause();
+  await phone.resume();
+  await expect(prompt(page)).toHaveText('Try again in 01:59');
+  await page.clock.runFor(117_000);
+  await expect(prompt(page)).toHaveText(/Try again in 00:0\d/);
+  await page.clock.runFor(3_000);
+  await expect(prompt(page)).toHaveText(ENTER);
+  expect([...phone.files.keys()]).not.toContain('lockStatus');
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+});
+
+test('the PIN is asked before the lock is changed, or that is cancelled', async ({
+  page,
+  phone,
+}) => {
+  await startLocked(page, phone);
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+
+  const unlocked = await openModal(page, 'PinModalPage', { action: 'lockSetUp' });
+  for (const attempt of ['1111', '2222', '3333', '4444']) {
+    await type(page, attempt);
+    await expect(prompt(page)).toHaveText(WRONG);
+  }
+  await page.keyboard.press('Escape');
+  await phone.pressBack();
+  await type(page, '1234');
+  expect(await answerOf(unlocked)).toBeUndefined();
+
+  const cancelled = await openModal(page, 'PinModalPage', { action: 'lockSetUp' });
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect(await answerOf(cancelled)).toBe(true);
+});
+
+test('nothing gets past the lock screen', async ({ page, phone }) => {
+  await startLocked(page, phone);
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+  await page.getByRole('tab', { name: 'Wallet' }).focus();
+  await phone.pause();
+  await phone.resume();
+  await phone.resume();
+
+  await openWallet(page, 'tapped in a notification');
+  await expect(page.locator('page-wallet-tabs')).toBeAttached();
+  await page.keyboard.press('Escape');
+  await phone.pressBack();
+  await phone.openUrl('fernwick://scan');
+  await expect(page.locator('page-scan')).toBeAttached();
+  const covered = () =>
+    page.evaluate(() => {
+      const points = [5, 100, 200, 300, 385].flatMap((x) =>
+        [5, 200, 400, 600, 839].map((y) => [x, y]),
+      );
+      return points.every(([x, y]) => document.elementFromPoint(x, y)?.closest('lock-screen'));
+    });
+  expect(await covered()).toBe(true);
+
+  for (let presses = 0; presses < 30; presses++) {
+    await page.keyboard.press('Tab');
+    const focused = page.locator(':focus');
+    if (await focused.count()) await expect(page.locator('lock-screen :focus')).toHaveCount(1);
+  }
+  await expect(page.locator('lock-screen page-pin')).toHaveCount(1);
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+  await expect(page.locator('page-wallet-tabs')).toBeVisible();
+});
+
+test('a known finger unlocks, and only that', async ({ page, phone }) => {
+  phone.finger = 'userCancel';
+  await startLocked(page, phone, 'Fingerprint');
+  await expect(page.getByText('Unlock App')).toBeVisible();
+  await expect.poll(() => phone.calls).toContain('BiometricAuthNative.internalAuthenticate');
+  await phone.pressBack();
+  await page.getByRole('button', { name: 'Scan again' }).click();
+  await expect(page.locator('lock-screen')).toBeVisible();
+
+  phone.finger = undefined;
+  await page.getByRole('button', { name: 'Scan again' }).click();
+  await expect(page.locator('lock-screen')).toBeHidden();
+  // Android resumes the app after the check. That must not lock it again.
+  await page.waitForTimeout(300);
+  await expect(page.locator('lock-screen')).toBeHidden();
+});
+
+test('other builds are not locked', async ({ page }) => {
+  const config = JSON.stringify({ limits: {}, lock: { method: 'pin', value: '1234' } });
+  await page.addInitScript((config) => localStorage.setItem('config', config), config);
+  await page.goto('/');
+  await expect(page.locator('page-topcoins')).toBeVisible();
+  await expect(page.locator('lock-screen')).toBeHidden();
+});

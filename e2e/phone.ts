@@ -1,0 +1,166 @@
+import type { Page } from '@playwright/test';
+import { test as base } from './test';
+
+/** What a phone holds on which the app was started before, without any wallet. */
+export const PROFILE = '{"version":"2.0.0","createdOn":1700000000000,"credentials":[]}';
+
+type Options = Record<string, string>;
+
+interface Call {
+  callbackId: string;
+  pluginId: string;
+  methodName: string;
+  options: Options;
+}
+
+/**
+ * Plays an Android phone around the page: the app runs as its phone build, on the native shell's own
+ * bridge, and finds here what the device would do. Files and keys outlive a reload, as they outlive a
+ * restart there.
+ */
+export class Phone {
+  readonly files = new Map<string, string>();
+  /** What the app told the device to do, such as "StatusBar.show". */
+  readonly calls: string[] = [];
+  /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
+  finger: 'userCancel' | undefined;
+
+  private readonly keychain = new Map<string, string>();
+  private readonly listeners = new Map<string, string[]>();
+  /** Addresses that nobody has listened to yet. */
+  private readonly retained: string[] = [];
+
+  private readonly plugins: Record<string, Record<string, (options: Options) => unknown>> = {
+    App: { minimizeApp: () => undefined },
+    BiometricAuthNative: {
+      checkBiometry: () => ({ isAvailable: true, biometryType: 3, biometryTypes: [3] }),
+      internalAuthenticate: async () => {
+        // Shown in place of the app.
+        await this.pause();
+        setTimeout(() => void this.resume(), 50);
+        if (this.finger) throw Object.assign(new Error('No finger'), { code: this.finger });
+      },
+    },
+    Browser: { close: () => undefined },
+    Device: { getInfo: () => ({ platform: 'android', osVersion: '16', model: 'Fairphone' }) },
+    Filesystem: {
+      readFile: ({ path }) => ({ data: this.fileAt(path) }),
+      writeFile: ({ path, data }) => void this.files.set(path, data),
+      rename: ({ from, to }) => {
+        this.files.set(to, this.fileAt(from));
+        this.files.delete(from);
+      },
+      deleteFile: ({ path }) => {
+        this.fileAt(path);
+        this.files.delete(path);
+      },
+    },
+    Haptics: { vibrate: () => undefined },
+    PushNotifications: {
+      checkPermissions: () => ({ receive: 'denied' }),
+      requestPermissions: () => ({ receive: 'denied' }),
+      removeAllDeliveredNotifications: () => undefined,
+    },
+    ScreenOrientation: { lock: () => undefined },
+    SecureStorage: {
+      internalGetItem: ({ prefixedKey }) => ({ data: this.keychain.get(prefixedKey) ?? null }),
+      internalSetItem: ({ prefixedKey, data }) => void this.keychain.set(prefixedKey, data),
+    },
+    SplashScreen: { hide: () => undefined },
+    StatusBar: { show: () => undefined, setStyle: () => undefined },
+  };
+
+  constructor(private readonly page: Page) {}
+
+  /** Before the app starts. */
+  async connect(): Promise<void> {
+    // A page that is gone hears nothing more.
+    this.page.on('framenavigated', () => this.listeners.clear());
+    await this.page.exposeFunction('callDevice', (call: string) =>
+      this.answer(JSON.parse(call) as Call),
+    );
+    const headers = Object.entries(this.plugins).map(([name, methods]) => ({
+      name,
+      methods: [
+        { name: 'addListener' },
+        { name: 'removeListener' },
+        ...Object.keys(methods).map((method) => ({ name: method, rtype: 'promise' })),
+      ],
+    }));
+    await this.page.addInitScript((PluginHeaders) => {
+      const bridge = {
+        onmessage: undefined as undefined | ((event: { data: string }) => void),
+        postMessage: (call: string) =>
+          void callDevice(call).then((answer) => answer && bridge.onmessage?.({ data: answer })),
+      };
+      Object.assign(window, { androidBridge: bridge, Capacitor: { PluginHeaders, Plugins: {} } });
+    }, headers);
+    const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js';
+    await this.page.addInitScript({ path: bridge });
+  }
+
+  /** The user leaves the app, and comes back to it. */
+  async pause(): Promise<void> {
+    await this.page.evaluate(() => document.dispatchEvent(new Event('pause')));
+  }
+
+  async resume(): Promise<void> {
+    await this.page.evaluate(() => document.dispatchEvent(new Event('resume')));
+  }
+
+  async pressBack(): Promise<void> {
+    await this.page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
+  }
+
+  /** A link that leads to the app. Before the app starts, it is what starts it. */
+  async openUrl(url: string): Promise<void> {
+    const listeners = this.listeners.get('App.appUrlOpen');
+    if (!listeners) this.retained.push(url);
+    else for (const callbackId of listeners) await this.send(callbackId, { url });
+  }
+
+  private async answer({ callbackId, pluginId, methodName, options }: Call): Promise<string> {
+    if (methodName === 'addListener') {
+      const event = `${pluginId}.${options['eventName']}`;
+      this.listeners.set(event, [callbackId]);
+      if (event === 'App.appUrlOpen') {
+        for (const url of this.retained.splice(0)) await this.send(callbackId, { url });
+      }
+      return '';
+    }
+    this.calls.push(`${pluginId}.${methodName}`);
+    try {
+      const data = await this.plugins[pluginId][methodName](options);
+      return JSON.stringify({ callbackId, success: true, data });
+    } catch (error) {
+      const { message, code } = error as Error & { code?: string };
+      return JSON.stringify({ callbackId, success: false, error: { message, code } });
+    }
+  }
+
+  private async send(callbackId: string, data: object): Promise<void> {
+    await this.page.evaluate(
+      (answer) => androidBridge.onmessage({ data: answer }),
+      JSON.stringify({ callbackId, success: true, data, save: true }),
+    );
+  }
+
+  private fileAt(path: string): string {
+    const text = this.files.get(path);
+    if (text !== undefined) return text;
+    throw Object.assign(new Error('File does not exist'), { code: 'OS-PLUG-FILE-0008' });
+  }
+}
+
+declare global {
+  const androidBridge: { onmessage(event: { data: string }): void };
+  function callDevice(call: string): Promise<string>;
+}
+
+export const test = base.extend<{ phone: Phone }>({
+  phone: async ({ page }, use) => {
+    const phone = new Phone(page);
+    await phone.connect();
+    await use(phone);
+  },
+});

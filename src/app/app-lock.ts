@@ -1,0 +1,48 @@
+import { Injectable, inject } from '@angular/core';
+import { Biometrics } from '../platform/biometrics/biometrics';
+import { AppProvider } from '../providers/app/app.provider';
+import { ConfigProvider } from '../providers/config/config.provider';
+import { EventsProvider } from '../providers/events/events.provider';
+import { LockProvider } from '../providers/lock/lock.provider';
+import { Logger } from '../providers/logger/logger';
+
+/** Locks the app in the way that the user has chosen. */
+@Injectable({ providedIn: 'root' })
+export class AppLock {
+  private readonly app = inject(AppProvider);
+  private readonly biometrics = inject(Biometrics);
+  private readonly config = inject(ConfigProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly lock = inject(LockProvider);
+  private readonly logger = inject(Logger);
+
+  openLockModal(): void {
+    if (this.app.isLockModalOpen || this.biometrics.justAnswered) return;
+    // Earlier versions stored it in any letter case.
+    const method = this.config.get().lock.method?.toLowerCase();
+    if (method === 'pin') void this.openPINModal('checkPin');
+    if (method === 'fingerprint') void this.openFingerprintModal();
+  }
+
+  private openPINModal(action: 'checkPin'): Promise<void> {
+    return this.whileLocked(this.lock.lock('PinModalPage', { action }));
+  }
+
+  private openFingerprintModal(): Promise<void> {
+    return this.whileLocked(this.lock.lock('FingerprintModalPage'));
+  }
+
+  private async whileLocked(unlocked: Promise<void>): Promise<void> {
+    this.app.isLockModalOpen = true;
+    try {
+      await unlocked;
+    } catch (error) {
+      // The app stays covered. The next resume tries again.
+      this.logger.error('Could not open the lock screen:', error);
+      this.app.isLockModalOpen = false;
+      return;
+    }
+    this.app.isLockModalOpen = false;
+    this.events.publish('Home/reloadStatus');
+  }
+}
