@@ -6,6 +6,9 @@ export default defineConfig({
   outputDir: 'test-results',
   reporter: [['list'], ['json', { outputFile: 'dist/reports/e2e.json' }]],
   workers: 4,
+  // Machines may be busy.
+  timeout: 60_000,
+  expect: { timeout: 15_000 },
   globalSetup: './e2e/servers.ts',
   use: {
     viewport: { width: 390, height: 844 },

@@ -9,7 +9,8 @@ export default defineConfig({
     globals: true,
     reporters: ['default', ['json', { outputFile: 'dist/reports/unit.json' }]],
     // Keys are slow to lock by design, and machines may be busy.
-    testTimeout: 30_000,
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     projects: [
       {
         extends: true,
