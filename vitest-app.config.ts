@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   test: {
     globalSetup: 'services/test-server.ts',
+    // Machines may be busy.
     testTimeout: 30_000,
+    hookTimeout: 30_000,
   },
 });

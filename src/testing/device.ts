@@ -1,10 +1,13 @@
 import type { ApplicationRef, Type } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
+import type { CreateWalletOpts } from '../models/create-wallet-opts';
+import type { Wallet } from '../models/wallet';
 import { AppInfo, AppProvider } from '../providers/app/app.provider';
 import { ConfigProvider } from '../providers/config/config.provider';
 import { EventsProvider } from '../providers/events/events.provider';
 import { KeyProvider } from '../providers/key/key.provider';
+import { LanguageProvider } from '../providers/language/language.provider';
 import { OnGoingProcessProvider } from '../providers/on-going-process/on-going-process.provider';
 import { PersistenceProvider } from '../providers/persistence/persistence.provider';
 import { MemoryPersistence } from '../providers/persistence/testing';
@@ -57,6 +60,18 @@ export class TestDevice {
     return this.app.injector.get(service);
   }
 
+  /** A wallet of one member, ready to receive. */
+  async createWallet(opts: CreateWalletOpts): Promise<Wallet> {
+    const profile = this.get(ProfileProvider);
+    const wallet = await profile.createWallet(false, {
+      singleAddress: opts.coin === 'eth',
+      ...opts,
+    });
+    profile.setBackupGroupFlag(wallet.keyId);
+    profile.setWalletBackup(wallet.id);
+    return wallet;
+  }
+
   /** Ends the app, and starts it with what is stored. */
   async restart(): Promise<void> {
     const { storage } = this.get(PersistenceProvider) as MemoryPersistence;
@@ -85,6 +100,7 @@ export class TestDevice {
     this.get(AppProvider).info = { name: 'fernwick', version: '1.0.0' } as AppInfo;
     this.get(EventsProvider).subscribe('twsEvent', (_walletId, type) => this.news.push(type));
     await this.get(ConfigProvider).load();
+    this.get(LanguageProvider).load();
     await this.get(KeyProvider).load();
     const profile = this.get(ProfileProvider);
     if (!(await profile.loadAndBindProfile())) profile.createProfile();

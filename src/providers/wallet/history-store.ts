@@ -19,14 +19,17 @@ export class HistoryStore {
     const stored = this.stored.get(wallet) ?? (await this.readParts(wallet.id));
     this.stored.set(wallet, stored);
     const [newest = [], ...others] = stored;
-    // Entries that were on their way to another part when the app was killed lie in both.
+    // Entries lie in two parts if the app was killed while they moved.
     return uniqueByTxid([newest, ...others.reverse()].flat());
   }
 
-  /** Whatever interrupts it, all entries of earlier writes can still be read. */
+  /**
+   * Comes after `read`. Whatever interrupts it, all entries of earlier writes can still be read.
+   */
   async write(wallet: Wallet, entries: TxHistoryItem[]): Promise<void> {
-    const stored = this.stored.get(wallet) ?? [];
-    this.stored.set(wallet, stored);
+    const stored = this.stored.get(wallet);
+    // Cleared meanwhile: what was read before must not come back.
+    if (!stored) return;
     // The newest entries come last: they stay where they are until the other parts have taken them.
     for (const [index, part] of [...split(entries).entries()].reverse()) {
       if (isSame(part, stored[index])) continue;

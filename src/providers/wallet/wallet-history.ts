@@ -186,6 +186,7 @@ export class WalletHistory {
   /** Not awaited, as the history does without. */
   private markLowAmounts(wallet: Wallet, history: TxHistoryItem[]): void {
     const unmarked = history.filter(({ lowAmount }) => lowAmount === undefined);
+    if (!unmarked.length) return;
     this.fees.getLowAmount(wallet).then(
       (lowAmount) => {
         for (const entry of unmarked) entry.lowAmount = entry.amount < lowAmount;

@@ -9,6 +9,7 @@ import { RateProvider } from '../rate/rate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
+import { changesOf } from './caches';
 import { ReceiveAddresses } from './receive-addresses';
 import { wait } from './wait';
 
@@ -66,24 +67,25 @@ export class WalletStatus {
     if (isFilled(cached) && cached.isValid && !force && !until) {
       this.logger.debug('Status cache hit for', wallet.id);
       this.renewUsedAddress(wallet, cached);
-      return this.cacheStatus(wallet, cached);
+      return this.cacheStatus(wallet, cached, true);
     }
-    const status = await this.askUntil(wallet, until);
-    wallet.scanning = status.wallet.scanStatus === 'running';
-    if (!wallet.scanning) return this.cacheStatus(wallet, status);
-    // The balance is half counted: the earlier one stays.
-    return Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
-  }
-
-  private async askUntil(wallet: Wallet, until?: ExpectedBalance): Promise<Status> {
-    let status = await this.ask(wallet);
-    for (let tries = 0; tries < WALLET_STATUS_MAX_TRIES; tries++) {
-      if (!until || this.hasMeet(wallet, until, status.balance)) break;
+    for (let tries = 0; ; tries++) {
+      const changes = changesOf(wallet);
+      const status = await this.ask(wallet);
+      const isLast = tries === WALLET_STATUS_MAX_TRIES;
+      if (!until || isLast || this.hasMeet(wallet, until, status.balance)) {
+        return this.accept(wallet, status, changes === changesOf(wallet));
+      }
       this.logger.debug(`Retrying update... ${wallet.id} Try:${tries} until:`, until);
       await wait(WALLET_STATUS_DELAY_BETWEEN_TRIES * tries);
-      status = await this.ask(wallet);
     }
-    return status;
+  }
+
+  private accept(wallet: Wallet, status: Status, isValid: boolean): FetchedStatus {
+    wallet.scanning = status.wallet.scanStatus === 'running';
+    if (!wallet.scanning) return this.cacheStatus(wallet, status, isValid);
+    // Funds are half counted, so the earlier status stays.
+    return Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
   }
 
   private async ask(wallet: Wallet): Promise<Status> {
@@ -105,9 +107,13 @@ export class WalletStatus {
   }
 
   /** Done again for a status that is cached: the settings or the rates may have changed. */
-  private cacheStatus(wallet: Wallet, status: Status | CachedStatus): CachedStatus {
+  private cacheStatus(
+    wallet: Wallet,
+    status: Status | CachedStatus,
+    isValid: boolean,
+  ): CachedStatus {
     const fields = {
-      isValid: true,
+      isValid,
       pendingTxps: this.processPendingTxps(wallet, status),
       ...this.balanceFields(wallet, status.balance),
     };

@@ -1,0 +1,133 @@
+import type { CoinCode, NetworkName } from 'wallet-client';
+import type { CreateWalletOpts } from '../../models/create-wallet-opts';
+import type { Wallet } from '../../models/wallet';
+import { TestDevice } from '../../testing/device';
+import { LocalServices } from '../../testing/local-services';
+import { ConfigProvider } from '../config/config.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { TouchIdProvider } from '../touchid/touchid.provider';
+import { WalletProvider } from './wallet.provider';
+
+let services: LocalServices;
+let device: TestDevice;
+let wallets: WalletProvider;
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  device = await TestDevice.start();
+  wallets = device.get(WalletProvider);
+});
+afterEach(() => device.stop());
+afterAll(() => services.leave());
+
+const create = (...options: CreateWalletOpts[]) =>
+  Promise.all(options.map((opts) => device.createWallet(opts)));
+
+it.each<[CoinCode, NetworkName, string, string]>([
+  ['btc', 'testnet', 'bitcoin', 'A'],
+  ['bch', 'testnet', 'bchtest', 'bchtest:A'],
+  ['bch', 'livenet', 'bitcoincash', 'bitcoincash:A'],
+  ['nvx', 'livenet', 'norvane', 'A'],
+  ['eth', 'livenet', 'ethereum', 'A'],
+])('shows addresses of %s, %s', (coin, network, scheme, view) => {
+  expect(wallets.getProtocolHandler(coin, network)).toBe(scheme);
+  expect(wallets.getProtoAddress(coin, network, 'A')).toBe(`${scheme}:A`);
+  expect(wallets.getAddressView(coin, network, 'A')).toBe(view);
+});
+
+it('saves preferences wallet by wallet, until one fails', async () => {
+  const list = await create({ coin: 'btc' }, { coin: 'eth' }, { coin: 'nvx' });
+  const [first, second, third] = list;
+  device.get(ConfigProvider).set({ emailNotifications: { email: 'ann@example.org' } });
+  const savePreferences = vi
+    .spyOn(second, 'savePreferences')
+    .mockImplementation((_preferences, done) => done(new Error('Full')));
+  await expect(wallets.updateRemotePreferences(list)).rejects.toThrow('Full');
+  expect(device.user.alerts).toEqual(['Could not save preferences on the server: Full']);
+
+  savePreferences.mockRestore();
+  await wallets.updateRemotePreferences(second);
+  const preferencesOf = async (wallet: Wallet) => (await wallets.fetchStatus(wallet)).preferences;
+  const saved = { email: 'ann@example.org', language: 'en', unit: 'btc' };
+  expect(await preferencesOf(first)).toEqual(saved);
+  expect(await preferencesOf(second)).toEqual(saved);
+  expect(await preferencesOf(third)).toEqual({});
+});
+
+it('marks a wallet as scanning only if the service scans it', async () => {
+  const [wallet, incomplete] = await create({ coin: 'btc' }, { coin: 'btc', name: 'Ours', n: 2 });
+  await services.fail({ path: 'startScan', status: 503, times: 1 });
+  const scanning = wallets.startScan(wallet);
+  expect(wallet.scanning).toBe(true);
+  await expect(scanning).rejects.toThrow('503');
+  expect(wallet.scanning).toBe(false);
+
+  await wallets.startScan(wallet);
+  expect(wallet.scanning).toBe(true);
+  await vi.waitFor(async () => {
+    await wallets.fetchStatus(wallet, { force: true });
+    expect(wallet.scanning).toBe(false);
+  }, 10_000);
+  await expect(wallets.startScan(incomplete)).rejects.toThrow('Wallet incomplete: Ours');
+});
+
+it('registers a wallet again', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  wallet.notAuthorized = true;
+  await wallets.recreate(wallet);
+  expect(wallet.notAuthorized).toBe(false);
+});
+
+it('asks for a fingerprint before it does without', async () => {
+  const [first, second] = await create({ coin: 'btc' }, { coin: 'bch' });
+  await wallets.setTouchId([first, second], true);
+  const { touchIdFor } = device.get(ConfigProvider).get();
+  expect(touchIdFor).toEqual({ [first.id]: true, [second.id]: true });
+
+  vi.spyOn(device.get(TouchIdProvider), 'checkWallet').mockRejectedValue(new Error('no'));
+  await expect(wallets.setTouchId([first], false)).rejects.toThrow('no');
+  expect(device.get(ConfigProvider).get().touchIdFor).toEqual(touchIdFor);
+});
+
+it('gives the secrets of a wallet to those who know the password', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device.user.password = 'secret';
+  const mnemonic = 'abandon '.repeat(11) + 'about';
+  const [wallet] = await create({
+    coin: 'btc',
+    networkName: 'testnet',
+    mnemonic,
+    passphrase: 'more',
+  });
+  expect(await wallets.getKeys(wallet)).toMatchObject({ mnemonic });
+  expect(await wallets.getMnemonicAndPassword(wallet)).toEqual({ mnemonic, password: 'secret' });
+  expect(wallets.getKeysWithPassword(wallet, 'guess')).toBeUndefined();
+  expect(wallets.getEncodedWalletInfo(wallet, 'secret')).toBe(
+    `1|${mnemonic}|testnet|m/44'/1'/0'|true|btc`,
+  );
+  expect(() => wallets.getEncodedWalletInfo(wallet, 'guess')).toThrow(
+    'Exporting via QR not supported for this wallet',
+  );
+});
+
+it('copies all members into a duplicate', async () => {
+  const [wallet] = await create({ coin: 'btc', m: 2, n: 3 });
+  const { secret } = (await wallets.fetchStatus(wallet)).wallet;
+  for (const myName of ['Bob', 'Carol']) {
+    const other = await TestDevice.start();
+    await other.get(ProfileProvider).joinWallet(false, { secret: secret!, myName });
+    other.stop();
+  }
+  await wallets.fetchStatus(wallet, { force: true });
+  const { keyId, credentials } = wallet;
+  const { walletPrivKey, publicKeyRing } = credentials;
+  publicKeyRing[1].velkerName = '';
+  publicKeyRing[2].velkerName = '';
+  const [duplicate] = await create({ coin: 'nvx', m: 2, n: 3, keyId, walletPrivKey });
+  await wallets.copyVelkers(wallet, duplicate);
+  const { status, velkers } = (await wallets.fetchStatus(duplicate)).wallet;
+  expect(status).toBe('complete');
+  expect(velkers.map(({ name }) => name).sort()).toEqual(['me', 'velker 1', 'velker 2']);
+});

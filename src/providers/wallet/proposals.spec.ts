@@ -1,0 +1,110 @@
+import type { Txp } from 'wallet-client';
+import type { Wallet } from '../../models/wallet';
+import { TestDevice } from '../../testing/device';
+import { LocalServices } from '../../testing/local-services';
+import { EventsProvider } from '../events/events.provider';
+import { KeyProvider } from '../key/key.provider';
+import { WalletProvider } from './wallet.provider';
+
+let services: LocalServices;
+let device: TestDevice;
+let wallets: WalletProvider;
+let wallet: Wallet;
+let actions: object[];
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  device = await TestDevice.start();
+  wallets = device.get(WalletProvider);
+  wallet = await device.createWallet({ coin: 'btc' });
+  for (let i = 0; i < 3; i++) {
+    await services.fund('btc', await wallets.getAddress(wallet, true), 100_000);
+  }
+  await services.mine('btc');
+  await wallets.fetchStatus(wallet);
+  actions = [];
+  device.get(EventsProvider).subscribe('Local/TxAction', (action) => actions.push(action));
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
+afterAll(() => services.leave());
+
+/** Gives the key of the wallet a password. */
+async function protect(): Promise<void> {
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(wallet.keyId);
+  device.user.prompts = 0;
+}
+
+async function propose(): Promise<Txp> {
+  const outputs = [{ toAddress: await wallets.getAddress(wallet), amount: 50_000 }];
+  return wallets.createTx(wallet, { outputs, feeLevel: 'normal' });
+}
+
+async function pending(): Promise<string[]> {
+  const { pendingTxps } = await wallets.fetchStatus(wallet, { force: true });
+  return pendingTxps.map(({ status }) => status);
+}
+
+it.each([
+  ['the password is missing', () => (device.user.password = ''), 'PASSWORD_CANCELLED'],
+  ['the password is wrong', () => (device.user.password = 'x'), 'WRONG_PASSWORD'],
+  ['the balance is unknown', () => (wallet.cachedStatus = undefined), 'not known'],
+])('publishes nothing if %s', async (_case, change, message) => {
+  await protect();
+  const txp = await propose();
+  change();
+  await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow(message);
+  expect(await pending()).toEqual([]);
+  expect(actions).toEqual([]);
+});
+
+it('signs several payments with one password, and tells which failed', async () => {
+  await protect();
+  for (let i = 0; i < 3; i++) await wallets.onlyPublish(wallet, await propose());
+  const { pendingTxps: txps } = await wallets.fetchStatus(wallet);
+  await wallets.removeTx(wallet, txps[1]);
+  const results = await wallets.signMultipleTxps(wallet, txps);
+  expect(results).toMatchObject([
+    { id: txps[0].id, status: 'broadcasted' },
+    'Transaction proposal not found',
+    { id: txps[2].id, status: 'broadcasted' },
+  ]);
+  expect(device.user.prompts).toBe(1);
+});
+
+it('removes a payment that the payee refuses', async () => {
+  const txp = await propose();
+  const body = { code: 'MERCHANT_REFUSED', message: 'Zu spät' };
+  await services.fail({ path: 'broadcastTxProposal', status: 409, body });
+  await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow(/^Zu spät$/);
+  await vi.waitFor(async () => expect(await pending()).toEqual([]), 10_000);
+});
+
+it('tells what is expected after a signature that failed', async () => {
+  const txp = await propose();
+  await services.fail({ path: 'pushSignatures', status: 503 });
+  await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow('503');
+  const until = { totalAmount: 300_000 - txp.amount - txp.fee };
+  expect(actions).toEqual([{ walletId: wallet.id, until }]);
+  expect(await pending()).toEqual(['pending']);
+});
+
+it('does not mind if a payment to remove is gone', async () => {
+  const txp = await propose();
+  await expect(wallets.broadcastTx(wallet, txp)).rejects.toThrow('TX_NOT_ACCEPTED');
+  expect(await wallets.removeTx(wallet, txp)).toBeUndefined();
+  expect(await wallets.removeTx(wallet, txp)).toBeInstanceOf(Error);
+  expect(actions).toHaveLength(2);
+  await expect(wallets.getTxp(wallet, txp.id)).rejects.toThrow('Transaction proposal not found');
+});
+
+it('refuses to work on nothing', async () => {
+  const nothing = undefined as unknown as Txp;
+  await expect(wallets.removeTx(wallet, nothing)).rejects.toThrow('MISSING_PARAMETER');
+});

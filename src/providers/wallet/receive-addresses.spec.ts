@@ -1,0 +1,72 @@
+import type { Wallet } from '../../models/wallet';
+import { TestDevice } from '../../testing/device';
+import { LocalServices } from '../../testing/local-services';
+import { AddressProvider } from '../address/address.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { WalletProvider } from './wallet.provider';
+
+let services: LocalServices;
+let device: TestDevice;
+let wallets: WalletProvider;
+let wallet: Wallet;
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  device = await TestDevice.start();
+  wallets = device.get(WalletProvider);
+  wallet = await device.createWallet({ coin: 'bch' });
+});
+afterEach(() => device.stop());
+afterAll(() => services.leave());
+
+it('keeps an address until a new one is asked for', async () => {
+  const first = await wallets.getAddress(wallet);
+  expect(await wallets.getAddress(wallet)).toBe(first);
+  const second = await wallets.getAddress(wallet, true);
+  await wallets.expireAddress(wallet.id);
+  const third = await wallets.getAddress(wallet);
+  const addresses = (await wallets.getMainAddresses(wallet)).map(({ address }) => address);
+  expect(addresses).toEqual([third, second, first]);
+
+  await device
+    .get(PersistenceProvider)
+    .storeLastAddress(wallet.id, 'CTH8H8Zj6DSnXFBKQeDG28ogAS92iS16Bp');
+  expect(addresses).not.toContain(await wallets.getAddress(wallet));
+});
+
+it('makes no address for a wallet that may get lost', async () => {
+  const address = await wallets.getAddress(wallet);
+  wallet.needsBackup = true;
+  expect(await wallets.getAddress(wallet)).toBe(address);
+  await expect(wallets.getAddress(wallet, true)).rejects.toThrow('Wallet needs backup');
+
+  const shared = await device.createWallet({ coin: 'bch', m: 2, n: 2 });
+  await expect(wallets.getAddress(shared)).rejects.toThrow('Wallet is not complete');
+});
+
+it('stores no address that is none', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(device.get(AddressProvider), 'isValid').mockReturnValueOnce(false);
+  await expect(wallets.getAddress(wallet)).rejects.toThrow(/^INVALID_ADDRESS$/);
+  expect(await device.get(PersistenceProvider).getLastAddress(wallet.id)).toBeUndefined();
+  await services.fail({ path: 'createAddress', status: 500, times: 1 });
+  await expect(wallets.getAddress(wallet)).rejects.toThrow(/^Could not create address: /);
+});
+
+it('tells once that there are no more addresses, and gives the newest', async () => {
+  const others = [wallet, await device.createWallet({ coin: 'btc' })];
+  const newest = await Promise.all(
+    others.map(async (wallet) => {
+      for (let i = 1; i < 20; i++) await wallets.getAddress(wallet, true);
+      return wallets.getAddress(wallet, true);
+    }),
+  );
+  // The user does not answer yet.
+  const showAlert = vi.spyOn(device.user, 'showAlert').mockReturnValue(new Promise(() => {}));
+  const given = await Promise.all(others.map((wallet) => wallets.getAddress(wallet, true)));
+  expect(given).toEqual(newest);
+  const text = 'Empty addresses limit reached. New addresses cannot be generated.';
+  expect(showAlert.mock.calls).toEqual([[null, text]]);
+});
