@@ -34,10 +34,12 @@ try {
   const app = await serve(join(ROOT, 'dist/production/browser'), port);
   end.signal.addEventListener('abort', app.close);
   await installPackages(end.signal);
-  const [services] = await Promise.all([
-    startServices({ dataDir: values.data, freePorts: values['free-ports'], signal: end.signal }),
-    build('production', end.signal),
-  ]);
+  const services = await startServices({
+    dataDir: values.data,
+    freePorts: values['free-ports'],
+    signal: end.signal,
+  });
+  await Promise.race([build('production', end.signal), services.ended]);
   console.log(`\nFernwick runs at ${app.url}\nCtrl-C ends it.`);
   // For a program that started this one with a message channel.
   process.send?.({ url: app.url, services: services.addresses });

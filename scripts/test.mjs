@@ -60,16 +60,15 @@ async function run(stage, command) {
   } catch (error) {
     failure = /** @type {Error} */ (error).message;
   }
-  const counts = stage in REPORTS ? await readCounts(REPORTS[stage]) : { passed: 1, failed: 0 };
-  if (!counts.passed && !counts.failed) failure ??= `${stage} ran no test`;
-  if (failure) {
-    console.error(`✗ ${failure}`);
-    // A runner can also fail for another reason than a test.
-    failed += counts.failed || 1;
-  } else {
-    console.log(`✓ ${stage} (${Math.round((Date.now() - start) / 1000)} s)`);
-  }
-  if (!failure || stage in REPORTS) passed += counts.passed;
+  const counts =
+    stage in REPORTS ? await readCounts(REPORTS[stage]) : { passed: failure ? 0 : 1, failed: 0 };
+  if (!failure && !counts.passed) failure = `${stage} ran no test`;
+  passed += counts.passed;
+  // A runner can also fail for another reason than a test.
+  if (failure) failed += counts.failed || 1;
+
+  const seconds = Math.round((Date.now() - start) / 1000);
+  console.log(failure ? `✗ ${failure}` : `✓ ${stage} (${seconds} s)`);
 }
 
 /**

@@ -31,6 +31,8 @@ try {
     process.exit();
   };
   for (const event of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(event, () => void stop());
+  // The parent may have ended meanwhile. Without a channel this is undefined.
+  if (process.connected === false) await stop();
   process.send?.(services.addresses);
 } catch (error) {
   const { code, port } = error as { code?: string; port?: number };
