@@ -45,6 +45,14 @@ test('a page opened from outside goes on the selected tab of the topmost tabs', 
     page.getByRole('tabpanel', { name: 'Receive' }).locator('page-amount'),
   ).toBeVisible();
   await expect(page.locator('page-amount')).toHaveCount(2);
+
+  // One that waits for its members has no tabs.
+  await press(page, 'Club');
+  await expect(page.locator('page-velkers')).toHaveText('club');
+  await publish(page, 'IncomingDataRedir', amountPage);
+  await expect(page.getByRole('tabpanel', { name: 'Wallet' }).locator('page-amount')).toHaveCount(
+    2,
+  );
 });
 
 test('a tap on the shown tab goes back to its first page', async ({ page }) => {

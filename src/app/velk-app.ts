@@ -115,6 +115,7 @@ export class VelkApp implements AfterViewInit {
         this.platformProvider.getDeviceInfo(),
     );
     if (this.platformProvider.isPhoneShell) this.setUpPhone();
+    // The integrations register here, as `info._enabledExtensions` tells, once they are built.
     this.navigationEvents.subscribe();
     void this.loadWallets();
   }

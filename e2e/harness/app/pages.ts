@@ -12,6 +12,7 @@ export const PAGES = {
   SearchTxModalPage: () => import('./search-tx-modal.page'),
   SendPage: () => import('./send.page'),
   TabsPage: () => import('./tabs.page'),
+  VelkersPage: () => import('./velkers.page'),
   WalletDetailsPage: () => import('./wallet-details.page'),
   WalletTabsPage: () => import('./wallet-tabs.page'),
 };
