@@ -48,6 +48,10 @@ it.each<[string, (txp: WireProposal) => unknown]>([
   ['another amount', (txp) => (txp.outputs[0].amount = '60000')],
   ['a recipient more', (txp) => void txp.outputs.push({ toAddress: thief, amount: '1000' })],
   ['a dearer fee', (txp) => (txp.fee = '5000')],
+  [
+    'a dearer fee and a gas price',
+    (txp) => Object.assign(txp, { fee: '5000', eth: { gasPrice: '2000' } }),
+  ],
 ])('refuses a proposal with %s', async (_, change) => {
   tamper('createTxProposal', (txp) => void change(txp));
   await expect(owner.createProposal(request)).rejects.toEqual(compromised);

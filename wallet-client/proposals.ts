@@ -124,13 +124,13 @@ function textOf(
 function isFeeAgreed(
   wallet: Credentials,
   { fee, feePerKb }: WireProposalRequest,
-  { coin, eth, inputs, outputs, fee: charged }: WireProposal,
+  { eth, inputs, outputs, fee: charged }: WireProposal,
 ): boolean {
   if (fee === undefined && feePerKb === undefined) return true;
-  if (eth && feePerKb !== undefined) return eth.gasPrice === feePerKb;
+  if (wallet.coin === 'eth' && feePerKb !== undefined) return eth?.gasPrice === feePerKb;
   const agreed = fee ?? highestFee(wallet, feePerKb!, inputs.length, outputs.length + 1);
   // Change that is too small to be an output is left to the fee.
-  return BigInt(charged) <= BigInt(agreed) + coins[coin].dust;
+  return BigInt(charged) <= BigInt(agreed) + coins[wallet.coin].dust;
 }
 
 /** What a transaction of btc, nvx or bch may cost at this rate, whomever it pays. */
