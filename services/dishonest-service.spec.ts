@@ -1,7 +1,9 @@
 import { Key } from '../wallet-client/key';
 import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { SendMaxInfo } from '../wallet-client/records';
-import type { Operations, OperationName, WireProposal } from '../wallet-client/wire';
+import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
+import { signVelker } from '../wallet-client/velkers';
+import type { Operations, OperationName, WireProposal, WireWallet } from '../wallet-client/wire';
 import type { Services } from './start-services';
 import { ask, Person, startTestServices } from './testing';
 
@@ -126,6 +128,33 @@ it('refuses addresses that are not its own', async () => {
   );
 });
 
+/** The wallet on other terms, under a key of the service's own. */
+function forge(wallet: WireWallet, terms: Partial<WireWallet>): void {
+  const forger = newPrivateKey();
+  Object.assign(wallet, terms, { pubKey: publicKeyOf(forger) });
+  for (const velker of wallet.velkers) {
+    delete velker.personal;
+    velker.signature = signVelker(forger, wallet, velker);
+  }
+}
+
+it('restores no wallet whose addresses ask for no signature', async () => {
+  // Gives scripts that begin with OP_0.
+  tamper('getWallet', (wallet) => forge(wallet, { m: -80, addressType: 'P2SH' }));
+  await expect(new Person(services, 'btc', 1, owner.key).open()).rejects.toEqual(compromised);
+});
+
+it.each<Partial<WireWallet>>([{ m: 1 }, { n: 2 }, { addressType: 'P2PKH' }])(
+  'joins no shared wallet on other terms than its creator set: %j',
+  async (terms) => {
+    const creator = new Person(services, 'btc', 2);
+    await creator.create(2, 3);
+    const { secret } = (await creator.status()).wallet;
+    tamper('getInvitation', (invitation) => void Object.assign(invitation, terms));
+    await expect(new Person(services, 'btc', 2).join(secret!, 'Bob')).rejects.toEqual(compromised);
+  },
+);
+
 describe('in a shared wallet', () => {
   let ann: Person;
   let bob: Person;
@@ -194,6 +223,16 @@ describe('in a shared wallet', () => {
     const { xPubKey } = stranger.client.credentials;
     tamper('getWallet', (wallet) => void (wallet.velkers[0].xPubKey = xPubKey));
     await expect(bob.open()).rejects.toEqual(compromised);
+  });
+
+  it('refuses another address type, also for a member that was copied into the wallet', async () => {
+    const copied = new Person(services, 'btc', 2, bob.key);
+    copied.client.fromString(
+      JSON.stringify({ ...bob.client.credentials, walletPrivKey: undefined }),
+    );
+    // One member alone could spend.
+    tamper('getWallet', (wallet) => forge(wallet, { addressType: 'P2PKH' }));
+    await expect(copied.open()).rejects.toEqual(compromised);
   });
 
   it('takes no harm from an answer that comes late', async () => {

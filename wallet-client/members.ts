@@ -83,10 +83,12 @@ export function completeCredentials(known: Credentials, wallet: WireWallet): Cre
 function isSameWallet(known: Credentials, wallet: WireWallet): boolean {
   const { coin, network, walletId, walletPrivKey, m, n } = known;
   if (wallet.coin !== coin || wallet.network !== network) return false;
-  // Only now it becomes known which wallet it is, but never one shared with strangers.
-  if (!walletId) return wallet.n > 1 === n > 1;
+  // Only now it becomes known which wallet it is, but never one shared with strangers, nor one whose
+  // scripts ask for no signature.
+  if (!walletId) return wallet.n > 1 === n > 1 && wallet.m >= 1 && wallet.m <= wallet.n;
   const hasKey = !walletPrivKey || publicKeyOf(walletPrivKey) === wallet.pubKey;
-  return hasKey && wallet.id === walletId && wallet.n === n && wallet.m === m;
+  const isSameType = wallet.addressType === termsOf(known).addressType;
+  return hasKey && isSameType && wallet.id === walletId && wallet.n === n && wallet.m === m;
 }
 
 function areMembersGenuine(known: Credentials, wallet: WireWallet): boolean {

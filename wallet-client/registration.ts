@@ -5,7 +5,8 @@ import { newWalletId, readInvitation } from './invitation';
 import { completeCredentials, invitedVelker, ownVelker, termsOf, walletKeyOf } from './members';
 import { sealText, sharedKeyOf } from './sealing';
 import { newPrivateKey, publicKeyOf } from './signing';
-import type { WireWallet } from './wire';
+import { areTermsSigned, signTerms } from './velkers';
+import type { OpenOperations, WireWallet } from './wire';
 
 /** Each of these gives the credentials of the wallet as it then stands at the service. */
 
@@ -41,11 +42,13 @@ export async function createWallet(
 function register(connection: Connection, credentials: Credentials): Promise<WireWallet> {
   const { walletName = '', singleAddress = false } = credentials;
   const walletPrivKey = walletKeyOf(credentials);
+  const terms = termsOf(credentials);
   return connection.ask('createWallet', {
-    ...termsOf(credentials),
+    ...terms,
     name: sealText(sharedKeyOf(walletPrivKey), walletName),
     singleAddress,
     pubKey: publicKeyOf(walletPrivKey),
+    termsSignature: signTerms(walletPrivKey, terms),
     velker: ownVelker(credentials),
   });
 }
@@ -60,8 +63,8 @@ export async function joinWallet(
   if (coin !== credentials.coin || network !== credentials.network) {
     throw new errors.ERROR('The invitation is for another coin or network');
   }
-  const wallet = await connection.ask('getInvitation', { walletId });
-  const { m, n, addressType, singleAddress } = wallet;
+  const terms = await fetchTerms(connection, walletId, walletPrivKey);
+  const { m, n, addressType, singleAddress } = terms;
   const planned = {
     ...credentials,
     ...walletKeys(walletPrivKey),
@@ -87,10 +90,22 @@ export async function joinVelker(
   walletPrivKey: string,
   member: RingEntry,
 ): Promise<WireWallet> {
-  // If the terms are false, the signature fits no wallet that a member would accept.
-  const terms = await connection.ask('getInvitation', { walletId });
+  const terms = await fetchTerms(connection, walletId, walletPrivKey);
   const velker = invitedVelker(walletPrivKey, terms, member);
   return connection.ask('joinWallet', { walletId, velker });
+}
+
+/** What the creator of a wallet set, not what the service would like to have signed. */
+async function fetchTerms(
+  connection: Connection,
+  walletId: string,
+  walletPrivKey: string,
+): Promise<OpenOperations['getInvitation']['answer']> {
+  const wallet = await connection.ask('getInvitation', { walletId });
+  if (wallet.id !== walletId || !areTermsSigned(publicKeyOf(walletPrivKey), wallet)) {
+    throw new errors.SERVER_COMPROMISED();
+  }
+  return wallet;
 }
 
 /** Registers a wallet that the service has lost, under its old id and with all known members. */

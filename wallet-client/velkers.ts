@@ -16,10 +16,31 @@ export function velkerIdOf(coin: CoinCode, network: NetworkName, xPubKey: string
  * can't invite someone into a 1-of-3 wallet that the others know as 2-of-3.
  */
 export function velkerText(wallet: WalletTerms, velker: VelkerKeys): string {
-  const { id, coin, network, m, n, addressType } = wallet;
   const { name, xPubKey, requestPubKey } = velker;
-  const terms = [id, coin, network, m, n, addressType];
-  return ['velker', ...terms, xPubKey, requestPubKey, name].join('\n');
+  return ['velker', ...listTerms(wallet), xPubKey, requestPubKey, name].join('\n');
+}
+
+function listTerms({ id, coin, network, m, n, addressType }: WalletTerms) {
+  return [id, coin, network, m, n, addressType];
+}
+
+/**
+ * The creator signs the terms alone as well: whoever joins signs them with the same key, and must not
+ * take them from the service.
+ */
+export function signTerms(walletPrivKey: string, wallet: WalletTerms): string {
+  return signText(walletPrivKey, termsText(wallet));
+}
+
+export function areTermsSigned(
+  pubKey: string,
+  wallet: WalletTerms & Pick<WireWallet, 'termsSignature'>,
+): boolean {
+  return isSignedBy(pubKey, termsText(wallet), wallet.termsSignature);
+}
+
+function termsText(wallet: WalletTerms): string {
+  return ['terms', ...listTerms(wallet)].join('\n');
 }
 
 export function signVelker(walletPrivKey: string, wallet: WalletTerms, velker: VelkerKeys): string {

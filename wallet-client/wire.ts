@@ -34,6 +34,8 @@ export interface WireWallet {
   singleAddress: boolean;
   /** Public half of the wallet's private key, in hex. */
   pubKey: string;
+  /** By the wallet's private key, over all that its members agree on. */
+  termsSignature: string;
   createdOn: number;
   status: 'pending' | 'complete';
   /** In the order of joining. */
@@ -218,7 +220,16 @@ export interface OpenOperations {
   createWallet: {
     request: Pick<
       WireWallet,
-      'id' | 'name' | 'coin' | 'network' | 'm' | 'n' | 'addressType' | 'singleAddress' | 'pubKey'
+      | 'id'
+      | 'name'
+      | 'coin'
+      | 'network'
+      | 'm'
+      | 'n'
+      | 'addressType'
+      | 'singleAddress'
+      | 'pubKey'
+      | 'termsSignature'
     > & { velker: WireVelker };
     answer: WireWallet;
   };

@@ -93,7 +93,7 @@ describe('joining', () => {
     const [first, second, third] = [1, 2, 3].map(() => new TestMember(bed, terms, walletKey));
     const join = ({ velker }: TestMember) => bed.ask('joinWallet', { walletId: terms.id, velker });
     await expect(join(first)).rejects.toMatchObject({ code: 'WALLET_NOT_FOUND' });
-    await bed.ask('createWallet', { ...terms, velker: first.velker });
+    await first.createWallet();
     await expect(join(first)).rejects.toMatchObject({ code: 'VELKER_IN_WALLET' });
     await expect(join(alice)).rejects.toMatchObject({ code: 'VELKER_DATA_MISMATCH' });
     const stranger = new TestMember(bed, terms, newPrivateKey());
@@ -104,22 +104,18 @@ describe('joining', () => {
 
     expect(await join(second)).toMatchObject({ status: 'complete' });
     await expect(join(third)).rejects.toMatchObject({ code: 'WALLET_FULL' });
-    await expect(bed.ask('createWallet', { ...terms, velker: first.velker })).rejects.toMatchObject(
-      { code: 'WALLET_ALREADY_EXISTS' },
-    );
+    await expect(first.createWallet()).rejects.toMatchObject({ code: 'WALLET_ALREADY_EXISTS' });
   });
 
   it('refuses a key that is in a wallet of the same coin already', async () => {
     const member = new TestMember(bed, terms, walletKey);
-    await bed.ask('createWallet', { ...terms, velker: member.velker });
+    await member.createWallet();
     const second = { ...terms, id: randomBytes(16).toString('hex') };
     const again = member.in(second, walletKey);
-    await expect(
-      bed.ask('createWallet', { ...second, velker: again.velker }),
-    ).rejects.toMatchObject({ code: 'VELKER_REGISTERED' });
+    await expect(again.createWallet()).rejects.toMatchObject({ code: 'VELKER_REGISTERED' });
     const nvx = { ...second, coin: 'nvx' as const };
     const inNvx = member.in(nvx, walletKey);
-    expect(await bed.ask('createWallet', { ...nvx, velker: inNvx.velker })).toMatchObject({
+    expect(await inNvx.createWallet()).toMatchObject({
       coin: 'nvx',
     });
   });
@@ -133,7 +129,7 @@ it('keeps what a member left for itself from the others', async () => {
     pubKey: publicKeyOf(walletKey),
   };
   const [first, second] = [1, 2].map(() => new TestMember(bed, terms, walletKey));
-  await bed.ask('createWallet', { ...terms, velker: { ...first.velker, personal: 'sealed' } });
+  await first.createWallet({ ...first.velker, personal: 'sealed' });
   await bed.ask('joinWallet', { walletId: terms.id, velker: second.velker });
   const seenBy = async (member: TestMember) =>
     (await member.ask('getWallet', {})).velkers.map(({ personal }) => personal);

@@ -53,7 +53,7 @@ it.each([
   const { balance } = await member.ask('getStatus', {});
 
   bed.forgetAll();
-  await bed.ask('createWallet', { ...member.wallet, velker: member.velker });
+  await member.createWallet();
   for (const { velker } of members.slice(1)) {
     await bed.ask('joinWallet', { walletId: member.wallet.id, velker });
   }
@@ -75,7 +75,7 @@ it('gives no address again that a restored wallet has received at', async () => 
   await fund(member, 1000n);
   await fund(member, 1000n);
   bed.forgetAll();
-  await bed.ask('createWallet', { ...member.wallet, velker: member.velker });
+  await member.createWallet();
   expect(await member.ask('createAddress', {})).toMatchObject({ path: 'm/0/2' });
   expect(await member.ask('getBalance', {})).toMatchObject({ totalAmount: '2000' });
 });

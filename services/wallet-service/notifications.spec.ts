@@ -145,7 +145,7 @@ it('tells who waits for the others that they joined', async () => {
   const walletKey = newPrivateKey();
   const terms = { ...alice.wallet, id: 'a-wallet-of-three', n: 3, pubKey: publicKeyOf(walletKey) };
   const members = [1, 2, 3].map(() => new TestMember(bed, terms, walletKey));
-  await bed.ask('createWallet', { ...terms, velker: members[0].velker });
+  await members[0].createWallet();
   const read = reader(members[0]);
   await read();
   expect(await members[0].ask('getStatus', {})).toMatchObject({

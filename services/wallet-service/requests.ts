@@ -60,6 +60,7 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
     addressType: oneOf('P2PKH', 'P2SH'),
     singleAddress: flag,
     pubKey: publicKey,
+    termsSignature: signature,
     velker,
   }),
   joinWallet: record({ walletId, velker }),

@@ -137,4 +137,6 @@ export const TABLES = [
     PRIMARY KEY (coin, network)
   ) STRICT, WITHOUT ROWID;
   `,
+  // No one can join the wallets of before, which have none.
+  `ALTER TABLE wallets ADD COLUMN termsSignature TEXT NOT NULL DEFAULT ''`,
 ];

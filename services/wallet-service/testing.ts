@@ -12,7 +12,7 @@ import {
   proposalText,
   signProposal,
 } from '../../wallet-client/transactions/proposal';
-import { signVelker, velkerIdOf } from '../../wallet-client/velkers';
+import { signTerms, signVelker, velkerIdOf } from '../../wallet-client/velkers';
 import type {
   CoinCode,
   MemberOperations,
@@ -91,7 +91,7 @@ export class TestBed {
   }
 }
 
-type Terms = Omit<WireWallet, 'velkers' | 'createdOn' | 'status'>;
+type Terms = Omit<WireWallet, 'velkers' | 'createdOn' | 'status' | 'termsSignature'>;
 
 /** Someone with a key of its own, in one wallet. */
 export class TestMember {
@@ -101,7 +101,7 @@ export class TestMember {
   constructor(
     readonly bed: TestBed,
     readonly wallet: Terms,
-    walletKey: string,
+    private readonly walletKey: string,
     private readonly account = HDKey.fromMasterSeed(randomBytes(32)).derive(accountPath(wallet)),
     private readonly requestKey = newPrivateKey(),
   ) {
@@ -117,6 +117,12 @@ export class TestMember {
   /** The same person in another wallet. */
   in(wallet: Terms, walletKey: string): TestMember {
     return new TestMember(this.bed, wallet, walletKey, this.account, this.requestKey);
+  }
+
+  /** As its first member. */
+  createWallet(velker = this.velker): Promise<WireWallet> {
+    const termsSignature = signTerms(this.walletKey, this.wallet);
+    return this.bed.ask('createWallet', { ...this.wallet, termsSignature, velker });
   }
 
   ask<K extends keyof MemberOperations>(
@@ -200,7 +206,7 @@ export async function createTestWallet(
   };
   const members = Array.from({ length: n }, () => new TestMember(bed, wallet, walletKey));
   const [first, ...others] = members;
-  await bed.ask('createWallet', { ...wallet, velker: first.velker });
+  await first.createWallet();
   for (const { velker } of others) await bed.ask('joinWallet', { walletId: wallet.id, velker });
   return members;
 }

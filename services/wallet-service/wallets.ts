@@ -75,9 +75,22 @@ function walletFor({ id: memberId, wallet }: Member): WireWallet {
 }
 
 function invitationTo(wallet: Wallet): OpenOperations['getInvitation']['answer'] {
-  const { id, name, coin, network, m, n, addressType, singleAddress, pubKey } = wallet;
-  const { createdOn, status } = wallet;
-  return { id, name, coin, network, m, n, addressType, singleAddress, pubKey, createdOn, status };
+  const { id, name, coin, network, m, n, addressType, singleAddress } = wallet;
+  const { pubKey, termsSignature, createdOn, status } = wallet;
+  return {
+    id,
+    name,
+    coin,
+    network,
+    m,
+    n,
+    addressType,
+    singleAddress,
+    pubKey,
+    termsSignature,
+    createdOn,
+    status,
+  };
 }
 
 export function requireComplete(wallet: Wallet): void {
@@ -101,8 +114,9 @@ export function createWallet(
     service.db
       .sql(
         `INSERT INTO wallets
-           (id, name, coin, network, m, n, addressType, singleAddress, pubKey, createdOn)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+           (id, name, coin, network, m, n, addressType, singleAddress, pubKey, termsSignature,
+            createdOn)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       )
       .run(
         id,
@@ -114,6 +128,7 @@ export function createWallet(
         addressType,
         Number(wallet.singleAddress),
         wallet.pubKey,
+        wallet.termsSignature,
         secondsNow(service),
       );
     return addVelker(service, id, velker);
