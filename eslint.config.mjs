@@ -26,6 +26,7 @@ export default defineConfig([
       // Many names are given and follow rules of their own.
       '@angular-eslint/component-class-suffix': 'off',
       '@angular-eslint/no-output-native': 'off',
+      '@angular-eslint/no-output-on-prefix': 'off',
       '@angular-eslint/no-input-rename': 'off',
     },
   },

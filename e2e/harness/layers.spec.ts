@@ -101,7 +101,7 @@ test('the lock screen keeps taps, the focus, Escape and the back button to itsel
     await page.keyboard.press('Tab');
     expect(await focusInApp()).toBe(false);
   }
-  await page.locator('info-sheet ion-button button').focus();
+  await page.locator('info-sheet ion-button button').first().focus();
   expect(await focusInApp()).toBe(false);
 
   await page.keyboard.press('Escape');
@@ -112,10 +112,11 @@ test('the lock screen keeps taps, the focus, Escape and the back button to itsel
 
 test('a list to choose from lies over the sheet it was opened from', async ({ page }) => {
   await press(page, 'Sheet');
-  await page.locator('info-sheet.open ion-select').click();
-  await page.locator('ion-popover').getByText('Thieves').click();
+  await expect(page.locator('info-sheet.open')).toBeVisible();
+  await press(page, 'List');
+  await page.locator('ion-popover').getByText('First result').click();
   await expect(page.locator('ion-popover')).toHaveCount(0);
-  await expect(page.locator('info-sheet ion-select')).toContainText('Thieves');
+  await expect(page.locator('info-sheet.open')).toBeVisible();
 });
 
 test('keys go to the page in front only', async ({ page }) => {

@@ -72,7 +72,8 @@ function findInPage(): string[] {
   function checkText(element: Element, text: string): void {
     const style = getComputedStyle(element);
     const under = ground(element);
-    if (!under || isDisabled(element)) return;
+    // The colours of links in hints are given.
+    if (!under || isDisabled(element) || element.matches('.label-tip-link')) return;
     const [high, low] = [luminance(lay(parse(style.color), under)), luminance(under)].sort(
       (a, b) => b - a,
     );

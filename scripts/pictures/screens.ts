@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { WIDGETS } from './widgets';
 import { openModal, push } from '../../e2e/app';
 
 /** A screen to take pictures of. */
@@ -34,6 +35,7 @@ export const SCREENS: Screen[] = [
   { name: 'theme-busy', open: (page) => openPatterns(page, 'ion-loading') },
   { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
+  ...WIDGETS,
 ];
 
 function openTab(page: Page, name: string): Promise<void> {

@@ -8,8 +8,10 @@ export const PAGES = {
   FingerprintModalPage: () => import('./fingerprint/fingerprint.page'),
   FinishModalPage: () => import('./finish/finish.page'),
   HomePage: () => import('./home/home.page'),
+  InfoSheetComponent: () => import('../components/info-sheet/info-sheet.component'),
   LiveChatPage: () => import('./settings/live-chat/live-chat.page'),
   OnboardingPage: () => import('./onboarding/onboarding.page'),
+  OptionsSheetComponent: () => import('../components/options-sheet/options-sheet.component'),
   PinModalPage: () => import('./pin/pin-modal/pin-modal.page'),
   ReceivePage: () => import('./receive/receive.page'),
   ScanPage: () => import('./scan/scan.page'),
@@ -20,5 +22,6 @@ export const PAGES = {
   TopcoinsPage: () => import('./trader/topcoins/topcoins.page'),
   VelkersPage: () => import('./add/velkers/velkers.page'),
   WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
+  WalletSelectorComponent: () => import('../components/wallet-selector/wallet-selector.component'),
   WalletTabsPage: () => import('./wallet-tabs/wallet-tabs.page'),
 };

@@ -3,6 +3,7 @@ import { IonApp, IonNav } from '@ionic/angular';
 import { NavigationEvents } from 'src/app/navigation-events';
 import { LockScreenComponent } from 'src/components/lock-screen/lock-screen.component';
 import { PageStack } from 'src/components/page-stack/page-stack.directive';
+import { AppProvider } from 'src/providers/app/app.provider';
 import { EventsProvider } from 'src/providers/events/events.provider';
 import { LockProvider } from 'src/providers/lock/lock.provider';
 import { NavigationProvider } from 'src/providers/navigation/navigation.provider';
@@ -23,6 +24,7 @@ export class HarnessApp implements AfterViewInit {
   readonly events = inject(EventsProvider);
   readonly walletTabs = inject(WalletTabsProvider);
 
+  private readonly app = inject(AppProvider);
   private readonly navigation = inject(NavigationProvider);
   private readonly nav = viewChild.required(PageStack);
 
@@ -32,6 +34,6 @@ export class HarnessApp implements AfterViewInit {
 
   ngAfterViewInit(): void {
     this.navigation.root = this.nav();
-    void this.nav().setRoot('TabsPage');
+    void this.app.load().then(() => this.nav().setRoot('TabsPage'));
   }
 }

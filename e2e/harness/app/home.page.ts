@@ -39,6 +39,7 @@ import { WALLETS } from './wallets';
       <ion-button (click)="openSearch()">Search</ion-button>
       <ion-button (click)="openFinish()">Finish</ion-button>
       <ion-button (click)="openSheet()">Sheet</ion-button>
+      <ion-button (click)="openList()">List</ion-button>
       <ion-button (click)="openBusy()">Busy</ion-button>
       <ion-button (click)="openDialog()">Dialog</ion-button>
       <ion-button (click)="lock.lock('PinModalPage', { action: 'checkPin' })">Lock</ion-button>
@@ -67,11 +68,15 @@ export class HomePage {
   }
 
   protected openSheet(): void {
-    const sheet = this.sheets.createInfoSheet('hide-balances', { title: 'Hide all balances?' });
+    const sheet = this.sheets.createInfoSheet('sensitive-info');
     void sheet.present();
     sheet.onDidDismiss((hidden) => {
       for (const wallet of this.wallets) wallet.balanceHidden = !!hidden;
     });
+  }
+
+  protected openList(): void {
+    this.overlays.openPopover('SearchTxModalPage');
   }
 
   protected openBusy(): void {

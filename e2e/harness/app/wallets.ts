@@ -1,16 +1,19 @@
 import { withSignalFields } from 'src/models/signal-fields';
 import type { Wallet } from 'src/models/wallet';
 
-function createWallet(walletId: string, name: string, complete = true): Wallet {
-  const view: Partial<Wallet> = { name, balanceHidden: false, cachedStatus: undefined };
-  return withSignalFields(
-    { credentials: { walletId }, isComplete: () => complete },
-    view,
-  ) as Wallet;
+export function createWallet(name: string, facts: object = {}): Wallet {
+  const view = { name, balanceHidden: false, cachedStatus: undefined, ...facts };
+  const wallet = {
+    credentials: { walletId: name.toLowerCase(), m: 1, n: 1 },
+    coin: 'nvx',
+    network: 'livenet',
+    isComplete: () => true,
+  };
+  return withSignalFields(wallet, view) as unknown as Wallet;
 }
 
 export const WALLETS = [
-  createWallet('savings', 'Savings'),
-  createWallet('travel', 'Travel'),
-  createWallet('club', 'Club', false),
+  createWallet('Savings'),
+  createWallet('Travel'),
+  createWallet('Club', { isComplete: () => false }),
 ];

@@ -1,0 +1,113 @@
+import { Page, expect } from '@playwright/test';
+import { push } from '../app';
+import { press, test } from './harness';
+
+/** The accessible name of what has the focus. */
+function focused(page: Page): Promise<string | undefined> {
+  return page.evaluate(() => {
+    const element = document.activeElement;
+    return element?.getAttribute('aria-label') ?? element?.textContent?.trim();
+  });
+}
+
+test('a sheet above a modal takes the focus, keeps it, and gives it back', async ({ page }) => {
+  await press(page, 'Savings');
+  const close = page.locator('page-wallet-details').getByRole('button', { name: 'Close' });
+  await close.focus();
+  await press(page, 'Sheet');
+
+  const sheet = page.getByRole('dialog', { name: 'Sensitive Data' });
+  await expect(sheet).toBeFocused();
+  await expect(sheet).toHaveAccessibleDescription(/^The information you are about to share/);
+  const names = [];
+  for (let i = 0; i < 4; i++) {
+    await page.keyboard.press('Tab');
+    names.push(await focused(page));
+  }
+  expect(names.slice(0, 2)).toEqual(['I understand', 'Go Back']);
+  expect(names).not.toContain('Close');
+
+  await page.keyboard.press('Escape');
+  await expect(sheet).toHaveCount(0);
+  await expect(close).toBeFocused();
+});
+
+test('an address copied on a page is in the clipboard', async ({ page, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await push(page, 'WidgetsPage');
+  const copy = page.getByRole('button', { name: 'Copy' });
+  await copy.press('Enter');
+  const sheet = page.getByRole('dialog');
+  await expect(sheet).toContainText('Copied to Clipboard');
+  const address = await page.evaluate(() => navigator.clipboard.readText());
+  await expect(sheet).toContainText(address);
+  expect(address).toMatch(/^bc1q/);
+  await sheet.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(copy).toBeFocused();
+
+  await page.evaluate(() => (document.execCommand = () => false));
+  await copy.click();
+  await expect(sheet).toContainText('Could not copy to the clipboard');
+});
+
+test('a service refuses economy fees', async ({ page }) => {
+  await page.evaluate(() => {
+    const { app } = ng.getComponent<{ app: { config: { set(config: object): void } } }>(
+      document.querySelector('app-root'),
+    );
+    app.config.set({ wallet: { settings: { feeLevel: 'superEconomy' } } });
+  });
+  await push(page, 'WidgetsPage');
+  await page.getByRole('button', { name: 'Top up' }).click();
+  const alert = page.getByRole('alertdialog');
+  await expect(alert).toContainText('Low Fee Error');
+  await expect(page.locator('page-widgets')).toBeVisible();
+  await alert.getByRole('button').click();
+  await expect(page.locator('page-widgets')).toHaveCount(0);
+});
+
+test('a page hears of a pause in typing, of long presses and of what comes into sight', async ({
+  page,
+}) => {
+  await push(page, 'WidgetsPage');
+  const log = page.locator('page-widgets output');
+  const search = page.getByRole('searchbox');
+  await search.pressSequentially('abc', { delay: 20 });
+  await expect(log).toHaveText('search abc');
+
+  await log.scrollIntoViewIfNeeded();
+  await expect(search).not.toBeFocused();
+  const contact = page.getByAltText('Ann');
+  await contact.hover();
+  await page.mouse.down();
+  await page.waitForTimeout(300);
+  await page.mouse.up();
+  await page.mouse.down();
+  await page.waitForTimeout(1100);
+  await page.mouse.up();
+  await page.mouse.wheel(0, -500);
+  await page.mouse.wheel(0, 500);
+  await page.waitForTimeout(300);
+  await expect(log).toHaveText('search abc,seen,long press');
+});
+
+test('the large title of a page goes over into the bar', async ({ page }) => {
+  await push(page, 'WidePage');
+  const large = page.locator('page-wide expandable-header-primary');
+  const small = page.locator('page-wide ion-title .ellipsis');
+  await expect(large).toBeInViewport();
+  await expect(small).toHaveCSS('opacity', '0');
+  const height = (await page.locator('expandable-header').boundingBox())!.height;
+  const scrollTo = (y: number) =>
+    page.locator('page-wide ion-content').evaluate(async (content: HTMLIonContentElement, y) => {
+      (await content.getScrollElement()).scrollTop = y;
+    }, y);
+
+  await scrollTo(height / 2);
+  await expect.poll(() => large.evaluate((e) => Number(e.style.opacity))).toBeCloseTo(0.5 ** 5, 1);
+  await scrollTo(height + 20);
+  await expect(small).toHaveCSS('opacity', '1');
+  await expect(large).not.toBeInViewport();
+  await page.locator('page-wide ion-back-button').click();
+  await expect(page.locator('page-wide')).toHaveCount(0);
+});

@@ -1,0 +1,33 @@
+import { Component, computed, input } from '@angular/core';
+import { IonLabel } from '@ionic/angular';
+import type { Wallet } from '../../models/wallet';
+import { TranslatePipe } from '../../pipes/translate.pipe';
+
+/** A wallet in one line of a list. */
+@Component({
+  selector: 'wallet-item-content',
+  imports: [IonLabel, TranslatePipe],
+  templateUrl: './wallet-item-content.html',
+})
+export class WalletItemContent {
+  readonly wallet = input.required<Wallet>();
+
+  protected readonly currency = computed(() => this.wallet().coin.toUpperCase());
+
+  protected getBalance(wallet: Wallet, currency: string): string | undefined {
+    const balance = wallet.cachedStatus?.totalBalanceStr?.replace(` ${currency}`, '');
+    return balance || this.getLastKownBalance(wallet, currency);
+  }
+
+  protected getLastKownBalance(wallet: Wallet, currency: string): string | undefined {
+    const balance = wallet.lastKnownBalance as string | null | undefined;
+    return balance?.replace(` ${currency}`, '');
+  }
+
+  protected hasZeroBalance(wallet: Wallet, currency: string): boolean {
+    return (
+      wallet.cachedStatus?.availableBalanceSat === 0 ||
+      this.getLastKownBalance(wallet, currency) === '0.00'
+    );
+  }
+}

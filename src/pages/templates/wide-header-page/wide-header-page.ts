@@ -1,0 +1,52 @@
+import { Component, inject, input, viewChild } from '@angular/core';
+import {
+  IonBackButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import {
+  ExpandableHeaderComponent,
+  ExpandableHeaderPrimaryComponent,
+} from '../../../components/expandable-header/expandable-header.component';
+import { ContentBackgroundColor } from '../../../directives/content-background-color/content-background-color';
+import { FixedScrollBgColor } from '../../../directives/fixed-scroll-bg-color/fixed-scroll-bg-color';
+import { NavbarBg } from '../../../directives/navbar-bg/navbar-bg';
+import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
+import { PlatformProvider } from '../../../providers/platform/platform.provider';
+
+/**
+ * The frame of a page whose large title goes over into the bar as the page scrolls. What the page
+ * puts in is marked: `<ion-buttons right slot="end">`, `page-content`, `footer-content`.
+ */
+@Component({
+  selector: 'wide-header-page',
+  imports: [
+    ContentBackgroundColor,
+    ExpandableHeaderComponent,
+    ExpandableHeaderPrimaryComponent,
+    FixedScrollBgColor,
+    IonBackButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonTitle,
+    IonToolbar,
+    NavbarBg,
+    RevealAtScrollPosition,
+  ],
+  // Ionic lays out and moves the page by this class, where the bar is no child of the page itself.
+  host: { class: 'ion-page' },
+  templateUrl: './wide-header-page.html',
+})
+export class WideHeaderPage {
+  readonly title = input('');
+  readonly headerColor = input<string>();
+
+  readonly scrollArea = viewChild.required(IonContent);
+  protected readonly platformProvider = inject(PlatformProvider);
+}
