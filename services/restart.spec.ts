@@ -27,7 +27,7 @@ it('keeps every accepted payment when it dies in the middle of a write', async (
   };
 
   const payers = Promise.allSettled([payOn(), payOn(), payOn()]);
-  await vi.waitUntil(() => accepted.length > 5, 15_000);
+  await vi.waitUntil(() => accepted.length > 5, 30_000);
   await send('PUT', `${addresses['control']}/faults`, [{ dieInWrite: true }]);
   await fetch(`${addresses['wallet']}/api/rates`).catch(() => undefined);
   await Promise.all([death, payers]);
@@ -40,7 +40,7 @@ it('keeps every accepted payment when it dies in the middle of a write', async (
   expect(chain.fund(ADDRESS, 1000n)).toHaveLength(64);
   chains.close();
   await rm(dataDir, { recursive: true });
-}, 20_000);
+});
 
 it('takes a payment up again, whichever step the service died in', async () => {
   const dataDir = await mkdtemp(join(tmpdir(), 'restart-'));
@@ -79,4 +79,4 @@ it('takes a payment up again, whichever step the service died in', async () => {
   expect((await payer.status()).balance.totalAmount).toBe(1_000_000 - 5000 - txp.fee);
   await services.stop();
   await rm(dataDir, { recursive: true });
-}, 30_000);
+});

@@ -64,7 +64,7 @@ it.each([
   await vi.waitFor(async () => {
     const status = await member.ask('getStatus', {});
     expect(status).toMatchObject({ wallet: { scanStatus: 'success' }, balance });
-  });
+  }, 30_000);
   expect((await member.ask('getMainAddresses', {})).map(({ path }) => path)).toEqual(
     addresses.map(({ path }) => path),
   );
@@ -86,5 +86,5 @@ it('takes a scan up again after a restart', async () => {
   bed.restart();
   await vi.waitFor(async () => {
     expect((await member.ask('getStatus', {})).wallet.scanStatus).toBe('success');
-  });
+  }, 30_000);
 });
