@@ -13,6 +13,7 @@ export const Keys = {
   /** Long histories lie in several parts. */
   TX_HISTORY: (walletId: string, part = 0) => `txsHistory-${walletId}${part ? `.${part}` : ''}`,
   LAST_ADDRESS: (walletId: string) => `lastAddress-${walletId}`,
+  JOINING_KEY: (walletId: string) => `joiningKey-${walletId}`,
   BACKUP: (walletId: string) => `backup-${walletId}`,
   BACKUP_WALLET_GROUP: (keyId: string) => `walletGroupBackup-${keyId}`,
   HIDE_BALANCE: (walletId: string) => `hideBalance-${walletId}`,

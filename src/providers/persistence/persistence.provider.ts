@@ -182,6 +182,19 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.LAST_ADDRESS(walletId));
   }
 
+  /** Names the key with which this device asked to join a shared wallet. */
+  setJoiningKey(walletId: string, keyId: string): Promise<void> {
+    return this.storage.set(Keys.JOINING_KEY(walletId), keyId);
+  }
+
+  getJoiningKey(walletId: string): Promise<string | undefined> {
+    return this.read(Keys.JOINING_KEY(walletId));
+  }
+
+  removeJoiningKey(walletId: string): Promise<void> {
+    return this.storage.remove(Keys.JOINING_KEY(walletId));
+  }
+
   setBackupFlag(walletId: string): Promise<void> {
     return this.storage.set(Keys.BACKUP(walletId), Date.now());
   }
@@ -601,6 +614,7 @@ export class PersistenceProvider {
     void Promise.allSettled([
       this.clearLastAddress(walletId),
       this.removeTxHistory(walletId),
+      this.removeJoiningKey(walletId),
       this.clearBackupFlag(walletId),
       this.removeWalletOrder(walletId),
     ]);

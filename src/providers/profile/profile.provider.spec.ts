@@ -290,6 +290,24 @@ describe('ProfileProvider', () => {
       expect(keyId).toBe(b.id);
     });
 
+    it('of an earlier version, and keeps the password that its key has got since', async () => {
+      const { encrypt } = TestBed.inject(TwcProvider).getCryptoHelper();
+      const { mnemonic, xPrivKey } = b.get();
+      const importLocked = (walletId: string) =>
+        importFile({
+          ...credentialsOf(b, walletId),
+          keyId: undefined,
+          mnemonicEncrypted: encrypt('forgotten', mnemonic!),
+          xPrivKeyEncrypted: encrypt('forgotten', xPrivKey),
+        });
+      const keyId = (await importLocked('b1'))!;
+      const key = keys.getKey(keyId)!;
+      key.decrypt('forgotten');
+      await keys.addKey(key);
+      expect(await importLocked('b2')).toBe(keyId);
+      expect(keys.get(keyId).mnemonic).toBe(mnemonic);
+    });
+
     it('of a wallet that is here, and says so', async () => {
       expect(await importFile({ credentials: credentialsOf(a, 'a1') })).toBeUndefined();
       expect(told).toEqual(['The wallet is already in the app']);

@@ -249,7 +249,8 @@ export class WalletSource {
   }
 
   /** With recovery words in the user's language, where there are any. */
-  private createKey(): Key {
+  async createKey(): Promise<Key> {
+    await this.twc.loadWordLists();
     const Key = this.twc.getKey();
     try {
       return Key.create({ lang: this.language.getCurrent() });
