@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { ADD } from './add';
 import { WIDGETS } from './widgets';
 import { openModal, push } from '../../e2e/app';
 
@@ -36,6 +37,7 @@ export const SCREENS: Screen[] = [
   { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
   ...WIDGETS,
+  ...ADD,
 ];
 
 function openTab(page: Page, name: string): Promise<void> {

@@ -36,6 +36,8 @@ export const env = {
   downloadPage: `${SERVICES}/fernwick/`,
   /** Tells how to use backups of the first versions. */
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,
+  /** Tells what a wallet with a single address is good for. */
+  singleAddressHelp: `${SERVICES}/fernwick/single-address`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */
   blockExplorer: '127.0.0.1:3232',
   norvaneExplorer: '127.0.0.1:3232',

@@ -55,7 +55,8 @@ export class DerivationPathHelperProvider {
     return digits === undefined ? undefined : Number(digits);
   }
 
-  isValidDerivationPathCoin(path: string, coin: CoinCode): boolean {
-    return path === "m/45'" || COIN_CODES[coin].includes(this.parsePath(path).coinCode ?? '');
+  isValidDerivationPathCoin(path: string, coin?: CoinCode): boolean {
+    const { coinCode = '' } = this.parsePath(path);
+    return path === "m/45'" || (!!coin && COIN_CODES[coin].includes(coinCode));
   }
 }

@@ -1,24 +1,195 @@
-import { Component, inject, input } from '@angular/core';
-import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { Component, OnDestroy, OnInit, inject, input, signal } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonCard,
+  IonCardContent,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonSkeletonText,
+  IonTitle,
+  IonToolbar,
+  Platform,
+} from '@ionic/angular';
+import { checkmark, close, copyOutline, timeOutline } from 'ionicons/icons';
+import { Subscription } from 'rxjs';
+import { QrCodeComponent } from '../../../components/qr-code/qr-code.component';
+import { CopyToClipboard } from '../../../directives/copy-to-clipboard/copy-to-clipboard';
+import type { CachedStatus, Wallet } from '../../../models/wallet';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { Share } from '../../../platform/share/share';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { EventsProvider } from '../../../providers/events/events.provider';
+import type { Topics } from '../../../providers/events/topics';
+import { KeyProvider } from '../../../providers/key/key.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
 import { Overlay } from '../../../providers/overlay/overlay';
+import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { PushNotificationsProvider } from '../../../providers/push-notifications/push-notifications.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { answerOf } from '../../../providers/twc/answer-of';
 
-/** Where a shared wallet waits for its other members. A placeholder until that is built. */
+/**
+ * Shows the invitation to a shared wallet until all members have joined, and then opens the wallet.
+ * The home screen asks the service for news, and tells when there are any.
+ */
 @Component({
   selector: 'page-velkers',
-  imports: [IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
-  template: `
-    <ion-header>
-      <ion-toolbar>
-        <ion-buttons slot="start">
-          <ion-button (click)="overlay.dismiss()">Close</ion-button>
-        </ion-buttons>
-        <ion-title>{{ walletId() }}</ion-title>
-      </ion-toolbar>
-    </ion-header>
-    <ion-content />
-  `,
+  imports: [
+    CopyToClipboard,
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonCardContent,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonSkeletonText,
+    IonTitle,
+    IonToolbar,
+    QrCodeComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './velkers.page.html',
 })
-export class VelkersPage {
+export class VelkersPage implements OnInit, OnDestroy {
+  /** Wallets that were found complete in this run: each is opened once. */
+  private static readonly processed = new Set<string>();
+
   readonly walletId = input.required<string>();
-  protected readonly overlay = inject(Overlay);
+
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  protected readonly icons = { checkmark, close, copyOutline, timeOutline };
+  protected readonly secret = signal<string | undefined>(undefined);
+  /** Why the first request failed. Later ones leave on the screen what is known. */
+  protected readonly error = signal<string | undefined>(undefined);
+  protected readonly velkers = signal<CachedStatus['wallet']['velkers']>([]);
+  protected wallet!: Wallet;
+
+  private readonly actionSheets = inject(ActionSheetProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly keys = inject(KeyProvider);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlay = inject(Overlay);
+  private readonly platform = inject(Platform);
+  private readonly popup = inject(PopupProvider);
+  private readonly profiles = inject(ProfileProvider);
+  private readonly pushNotifications = inject(PushNotificationsProvider);
+  private readonly sharing = inject(Share);
+  private readonly translate = inject(TranslateProvider);
+  private readonly subscriptions = new Subscription();
+
+  ngOnInit(): void {
+    this.logger.info('Loaded: VelkersPage');
+    this.wallet = this.profiles.getWallet(this.walletId())!;
+    this.subscriptions.add(this.platform.resume.subscribe(() => this.ionViewWillEnter()));
+    this.subscriptions.add(this.platform.pause.subscribe(() => this.ionViewWillLeave()));
+  }
+
+  /** The answer comes later, so it finds the handler. */
+  ionViewWillEnter(): void {
+    this.requestStatus();
+    this.events.subscribe('Local/WalletUpdate', this.walletUpdate);
+  }
+
+  ionViewWillLeave(): void {
+    this.events.unsubscribe('Local/WalletUpdate', this.walletUpdate);
+  }
+
+  ngOnDestroy(): void {
+    this.subscriptions.unsubscribe();
+    this.events.publish('Local/WalletListChange');
+  }
+
+  protected requestStatus(): void {
+    this.error.set(undefined);
+    this.events.publish('Local/WalletFocus', { walletId: this.wallet.id });
+  }
+
+  protected close(): void {
+    void this.overlay.dismiss();
+  }
+
+  protected showFullInfo(): void {
+    void this.actionSheets.createInfoSheet('velkers', { secret: this.secret()! }).present();
+  }
+
+  protected shareAddress(): void {
+    this.sharing
+      .share({ text: this.secret() })
+      .catch((error) => this.logger.warn('Could not share the invitation:', error));
+  }
+
+  protected async showDeletePopup(): Promise<void> {
+    const agreed = await this.popup.showConfirm(
+      this.translate.instant('Confirm'),
+      this.translate.instant('Are you sure you want to cancel and delete this wallet?'),
+    );
+    if (agreed) await this.deleteWallet();
+  }
+
+  private readonly walletUpdate = ({
+    walletId,
+    finished,
+    error,
+  }: Topics['Local/WalletUpdate'][0]): void => {
+    if (!finished || walletId !== this.wallet.id) return;
+    this.error.set(error);
+    const status = this.wallet.cachedStatus?.wallet;
+    if (!status) return;
+    this.velkers.set(status.velkers);
+    this.secret.set(status.secret);
+    if (status.status !== 'complete' || VelkersPage.processed.has(walletId)) return;
+    VelkersPage.processed.add(walletId);
+    void this.openCompleteWallet();
+  };
+
+  private async openCompleteWallet(): Promise<void> {
+    await answerOf((done) => this.wallet.openWallet(done)).catch((error) =>
+      this.logger.error(error),
+    );
+    await this.overlay.dismiss();
+    this.events.publish('Local/WalletListChange');
+    this.events.publish('OpenWallet', this.wallet);
+  }
+
+  private async deleteWallet(): Promise<void> {
+    this.onGoingProcess.set('deletingWallet');
+    try {
+      await this.profiles.deleteWalletClient(this.wallet);
+    } catch (error) {
+      this.onGoingProcess.clear();
+      const { message = String(error) } = Object(error) as Partial<Error>;
+      await this.popup.showAlert(this.translate.instant('Error'), message);
+      return;
+    }
+    this.onGoingProcess.clear();
+    this.pushNotifications.unsubscribe(this.wallet);
+    this.removeUnusedKey(this.wallet.credentials.keyId);
+    this.events.publish('Local/WalletListChange');
+    setTimeout(() => this.close(), 1000);
+  }
+
+  private removeUnusedKey(keyId?: string): void {
+    if (!keyId) return;
+    if (this.profiles.isKeyInUse(keyId)) {
+      this.logger.warn('Key was not removed. Still in use');
+      return;
+    }
+    this.keys.removeKey(keyId).catch((error) => this.logger.error(error));
+    this.profiles.walletsGroups.delete(keyId);
+  }
 }

@@ -1,0 +1,193 @@
+import {
+  Component,
+  OnDestroy,
+  OnInit,
+  effect,
+  inject,
+  input,
+  signal,
+  untracked,
+} from '@angular/core';
+import { FormField, FormRoot, form, pattern, required } from '@angular/forms/signals';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonInput,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { checkmark, qrCodeOutline, walletOutline } from 'ionicons/icons';
+import type { CoinCode, NetworkName } from 'wallet-client';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { fieldClasses } from '../../../models/field-classes';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { ClipboardProvider } from '../../../providers/clipboard/clipboard.provider';
+import { ConfigProvider } from '../../../providers/config/config.provider';
+import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
+import { EventsProvider } from '../../../providers/events/events.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
+import {
+  KeySourceReader,
+  SeedSource,
+  newKeySource,
+  requireRecoveryPhrase,
+} from '../key-source/key-source';
+import { KeySourceFieldsComponent } from '../key-source/key-source-fields.component';
+import { NewWallets } from '../new-wallets';
+
+const INVITATION = /^[0-9A-HJ-NP-Za-km-z]{70,80}$/;
+
+/** Joins a shared wallet by its invitation. */
+@Component({
+  selector: 'page-join-wallet',
+  imports: [
+    FormField,
+    FormRoot,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonInput,
+    IonTitle,
+    IonToolbar,
+    KeySourceFieldsComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './join-wallet.page.html',
+  providers: [fieldClasses],
+})
+export class JoinWalletPage implements OnInit, OnDestroy {
+  /** The wallet is added to this key. Otherwise it gets a new one. */
+  readonly keyId = input<string>();
+  /** An invitation that was scanned, pasted or opened elsewhere. */
+  readonly url = input<string>();
+
+  private readonly actionSheets = inject(ActionSheetProvider);
+  private readonly clipboard = inject(ClipboardProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly keySources = inject(KeySourceReader);
+  private readonly logger = inject(Logger);
+  private readonly navigation = inject(NavigationProvider);
+  private readonly newWallets = inject(NewWallets);
+  private readonly paths = inject(DerivationPathHelperProvider);
+  private readonly profiles = inject(ProfileProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
+
+  private readonly values = signal({
+    myName: '',
+    invitationCode: '',
+    ...newKeySource(inject(ConfigProvider).getDefaults().tws.url),
+  });
+  protected readonly joinForm = form(
+    this.values,
+    (path) => {
+      required(path.myName);
+      required(path.invitationCode);
+      pattern(path.invitationCode, INVITATION);
+      requireRecoveryPhrase(path);
+    },
+    { submission: { action: () => this.setOptsAndJoin() } },
+  );
+
+  protected readonly icons = { checkmark, qrCodeOutline, walletOutline };
+  protected readonly showAdvOpts = signal(false);
+  /** Of the last invitation that could be read. */
+  private coin?: CoinCode;
+
+  constructor() {
+    this.logger.info('Loaded: JoinWalletPage');
+    this.events.subscribe('Local/InvitationScan', this.updateInvitationCodeHandler);
+    effect(() => {
+      const code = this.joinForm.invitationCode().value();
+      untracked(() => this.processInvitation(code));
+    });
+  }
+
+  ngOnInit(): void {
+    const url = this.url();
+    if (url) this.onQrCodeScannedJoin(url);
+  }
+
+  ngOnDestroy(): void {
+    this.events.unsubscribe('Local/InvitationScan', this.updateInvitationCodeHandler);
+  }
+
+  protected seedOptionsChange(selectedSeed: SeedSource): void {
+    this.values.update((values) => ({ ...values, selectedSeed, recoveryPhrase: '' }));
+    this.processInvitation(this.values().invitationCode);
+  }
+
+  protected openScanner(): void {
+    void this.stack.push('ScanPage', { fromJoin: true });
+  }
+
+  private readonly updateInvitationCodeHandler = ({ value }: { value: string }): void =>
+    this.onQrCodeScannedJoin(value);
+
+  private onQrCodeScannedJoin(text: string): void {
+    const invitationCode = text.replace('velk:', '');
+    if (INVITATION.test(invitationCode)) {
+      this.values.update((values) => ({ ...values, invitationCode }));
+      return;
+    }
+    const title = this.translate.instant('Error');
+    const msg = this.translate.instant('Invalid data');
+    void this.actionSheets.createInfoSheet('default-error', { title, msg }).present();
+  }
+
+  private processInvitation(code: string): void {
+    if (!INVITATION.test(code)) return;
+    this.logger.info('Processing invitation code...');
+    try {
+      const { coin, network } = this.twc.parseSecret(code);
+      this.coin = coin;
+      this.setDerivationPath(network);
+      this.logger.info('Correct invitation code for', network);
+    } catch (error) {
+      this.logger.warn('Error parsing invitation:', error);
+    }
+  }
+
+  private setDerivationPath(network: NetworkName): void {
+    const { defaultBCH, defaultBTC, defaultTestnet } = this.paths;
+    const byDefault = this.coin === 'bch' ? defaultBCH : defaultBTC;
+    const derivationPath = network === 'testnet' ? defaultTestnet : byDefault;
+    this.values.update((values) => ({ ...values, derivationPath }));
+  }
+
+  private async setOptsAndJoin(): Promise<void> {
+    const { coin } = this;
+    const values = this.values();
+    // The members are at least two. How many there are is known once this one has joined.
+    const keyOptions = await this.keySources.read(values, coin, 2);
+    if (!keyOptions) return;
+    const keyId = this.keyId();
+    const [wallet] = await this.newWallets.make('joiningWallet', async () => [
+      await this.profiles.joinWallet(!!keyId, {
+        keyId,
+        secret: values.invitationCode,
+        myName: values.myName,
+        twsurl: values.twsURL,
+        coin,
+        ...keyOptions,
+      }),
+    ]);
+    if (!wallet) return;
+    this.clipboard.clearClipboardIfValidData(['JoinWallet']);
+    await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
+    this.newWallets.openFromHome(wallet);
+  }
+}

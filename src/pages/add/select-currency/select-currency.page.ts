@@ -1,0 +1,128 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonTitle,
+  IonToggle,
+  IonToolbar,
+} from '@ionic/angular';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import type { Wallet } from '../../../models/wallet';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { EventsProvider } from '../../../providers/events/events.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { UTXO_COINS } from '../../../providers/wallet/coins';
+import { KeyOnboarding } from '../key-onboarding';
+import { NewWallets } from '../new-wallets';
+
+/** In the order in which their wallets are made. */
+const COINS: readonly { coin: CoinCode; name: string }[] = [
+  { coin: 'nvx', name: 'Norvane (NVX)' },
+  { coin: 'btc', name: 'Bitcoin (BTC)' },
+  { coin: 'eth', name: 'Ethereum (ETH)' },
+];
+
+/** Asks for the coin of a new wallet, or makes a new key with wallets of several coins at once. */
+@Component({
+  selector: 'page-select-currency',
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './select-currency.page.html',
+})
+export class SelectCurrencyPage {
+  readonly isShared = input<boolean>();
+  /** The wallet is added to this key. */
+  readonly keyId = input<string>();
+  /** A new key gets a wallet of each chosen coin. */
+  readonly isZeroState = input<boolean>();
+  /** Offers to import a wallet instead. */
+  readonly isOnboardingFlow = input<boolean>();
+
+  protected readonly coins = computed(() =>
+    COINS.filter(({ coin }) => !this.isShared() || coin !== 'eth'),
+  );
+  protected readonly coinsSelected = signal<readonly CoinCode[]>(COINS.map(({ coin }) => coin));
+
+  private readonly events = inject(EventsProvider);
+  private readonly keyOnboarding = inject(KeyOnboarding);
+  private readonly newWallets = inject(NewWallets);
+  private readonly profiles = inject(ProfileProvider);
+  private readonly stack = inject(PageStack);
+  private showKeyOnboarding = false;
+
+  constructor() {
+    const logger = inject(Logger);
+    logger.info('Loaded: SelectCurrencyPage');
+    this.keyOnboarding.shouldShowKeyOnboarding().then(
+      (isDue) => (this.showKeyOnboarding = isDue),
+      (error) => logger.error(error),
+    );
+  }
+
+  protected select(coin: CoinCode, selected: boolean): void {
+    this.coinsSelected.update((coins) =>
+      COINS.map((row) => row.coin).filter((other) =>
+        other === coin ? selected : coins.includes(other),
+      ),
+    );
+  }
+
+  protected goToCreateWallet(coin: CoinCode): void {
+    const { showKeyOnboarding } = this;
+    const isShared = this.isShared();
+    const keyId = this.keyId();
+    void this.stack.push('CreateWalletPage', { isShared, coin, keyId, showKeyOnboarding });
+  }
+
+  protected goToImportWallet(): void {
+    void this.stack.push('ImportWalletPage');
+  }
+
+  protected async createWallet(): Promise<void> {
+    if (this.showKeyOnboarding) await this.keyOnboarding.showKeyOnboardingSlides();
+    const wallets = await this.newWallets.make('creatingWallet', () => this.createWallets());
+    if (!wallets.length) return;
+    await this.stack.popToRoot();
+    this.events.publish('Local/WalletListChange');
+  }
+
+  /** The first one makes the key, and asks for its password. */
+  private async createWallets(): Promise<Wallet[]> {
+    const [coin, ...others] = this.coinsSelected();
+    const first = await this.createDefaultWallet(false, coin);
+    const { keyId } = first.credentials;
+    const further = others.map((coin) => this.createDefaultWallet(true, coin, keyId));
+    return [first, ...(await Promise.all(further))];
+  }
+
+  private createDefaultWallet(
+    addingNewWallet: boolean,
+    coin: CoinCode,
+    keyId?: string,
+  ): Promise<Wallet> {
+    const singleAddress = !UTXO_COINS[coin.toUpperCase()];
+    return this.profiles.createDefaultWallet(addingNewWallet, { keyId, coin, singleAddress });
+  }
+}

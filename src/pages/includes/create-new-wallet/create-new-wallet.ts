@@ -1,0 +1,26 @@
+import { Component, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular';
+import { ActionCardComponent } from '../../../components/action-card/action-card.component';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+
+/** What the home screen shows while there is no wallet. */
+@Component({
+  selector: 'create-new-wallet',
+  imports: [ActionCardComponent, IonButton, TranslatePipe],
+  template: `
+    <action-card>
+      <img action-card-header src="assets/img/add/first-wallet.svg" alt="" />
+      <ion-button action-card-button expand="block" (click)="goToAddWalletPage()">
+        {{ 'Get Started' | translate }}
+      </ion-button>
+    </action-card>
+  `,
+})
+export class CreateNewWalletPage {
+  private readonly stack = inject(PageStack);
+
+  protected goToAddWalletPage(): void {
+    void this.stack.push('SelectCurrencyPage', { isOnboardingFlow: true, isZeroState: true });
+  }
+}
