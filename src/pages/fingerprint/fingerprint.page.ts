@@ -17,7 +17,7 @@ import { TouchIdProvider } from '../../providers/touchid/touchid.provider';
       </div>
     </ion-content>
   `,
-  host: { class: 'ion-page picture-page theme-dark' },
+  host: { class: 'ion-page picture-page' },
 })
 export class FingerprintModalPage {
   private readonly overlay = inject(Overlay);

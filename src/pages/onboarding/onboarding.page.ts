@@ -16,7 +16,7 @@ import { Logger } from '../../providers/logger/logger';
       </div>
     </ion-content>
   `,
-  host: { class: 'picture-page theme-dark' },
+  host: { class: 'picture-page' },
 })
 export class OnboardingPage {
   private readonly stack = inject(PageStack);
