@@ -52,9 +52,19 @@ export const WIDGETS: Screen[] = [
     name: 'sheet-options-address',
     open: (page) => openSheet(page, 'createOptionsSheet', 'address-options', { showShare: true }),
   },
+  {
+    name: 'sheet-long',
+    open: (page) => {
+      const msg = `${PARAMS.msg}\n`.repeat(8);
+      return openSheet(page, 'createInfoSheet', 'default-error', { title: PARAMS.title, msg });
+    },
+  },
   ...Object.keys(INFO_SHEETS).map((type) => ({
     name: `sheet-${type}`,
-    open: (page: Page) => openSheet(page, 'createInfoSheet', type, PARAMS),
+    open: (page: Page) => {
+      const appName = type === 'clipboard-address-info' ? PARAMS.address : PARAMS.appName;
+      return openSheet(page, 'createInfoSheet', type, { ...PARAMS, appName });
+    },
   })),
 ];
 

@@ -39,8 +39,12 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
     NavbarBg,
     RevealAtScrollPosition,
   ],
-  // Ionic lays out and moves the page by this class, where the bar is no child of the page itself.
-  host: { class: 'ion-page' },
+  host: {
+    // Ionic lays out and moves the page by this class, where the bar is no child of the page itself.
+    class: 'ion-page',
+    // Or browsers would show it wherever the mouse rests.
+    '[attr.title]': 'null',
+  },
   templateUrl: './wide-header-page.html',
 })
 export class WideHeaderPage {
