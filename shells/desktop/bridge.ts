@@ -26,6 +26,9 @@ export interface DesktopBridge {
   /** Hears when the app's window gains the focus. Gives the way to stop it. */
   onFocus(listener: () => void): () => void;
 
+  /** Blackens the window on screenshots and recordings, where the system can. */
+  protectContent(on: boolean): void;
+
   secrets: {
     /** False where the system has no credential store, as on a Linux desktop without keyring. */
     available(): Promise<boolean>;

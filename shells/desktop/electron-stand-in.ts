@@ -37,6 +37,7 @@ class FakeIpc extends EventEmitter {
 export class BrowserWindow extends EventEmitter {
   readonly isMinimized = () => false;
   readonly focus = () => this.emit('focus');
+  readonly setContentProtection = vi.fn();
   readonly webContents = Object.assign(new EventEmitter(), {
     ipc: new FakeIpc(),
     send: (channel: string, ...args: unknown[]) => ipcRenderer.emit(channel, {}, ...args),

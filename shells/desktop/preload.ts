@@ -21,6 +21,7 @@ const bridge: DesktopBridge = {
     ipcRenderer.on('focus', handler);
     return () => ipcRenderer.off('focus', handler);
   },
+  protectContent: (on) => ipcRenderer.send('protect-content', on),
   secrets: {
     available: () => ipcRenderer.invoke('secrets-available') as Promise<boolean>,
     seal: (text) => ipcRenderer.invoke('seal-secret', text) as Promise<string>,

@@ -65,7 +65,7 @@ it('stays on the app, and opens no second window', () => {
   expect(desktop.openWindow({ url: 'https://example.org' })).toEqual({ action: 'deny' });
 });
 
-it('reaches clipboard, notices and focus', async () => {
+it('reaches clipboard, notices, window and focus', async () => {
   const { bridge } = desktop;
   bridge.writeClipboard('copied');
   // Electron itself waits for this answer.
@@ -77,6 +77,9 @@ it('reaches clipboard, notices and focus', async () => {
 
   bridge.showNotice({ title: 'Payment received', body: '1 NVX' });
   expect(desktop.notices).toEqual([{ title: 'Payment received', body: '1 NVX' }]);
+
+  bridge.protectContent(true);
+  expect(desktop.window.setContentProtection).toHaveBeenCalledWith(true);
 
   const onFocus = vi.fn();
   const stop = bridge.onFocus(onFocus);

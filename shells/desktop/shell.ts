@@ -91,6 +91,7 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
     openExternal(url);
     return { action: 'deny' };
   });
+  webContents.ipc.on('protect-content', (_event, on: boolean) => window.setContentProtection(on));
   // Only this window's page is answered.
   answer(webContents.ipc);
   await window.loadURL(`${ORIGIN}/index.html`);
