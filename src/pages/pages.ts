@@ -5,6 +5,8 @@
 export const PAGES = {
   AddPage: () => import('./add/add.page'),
   AddWalletPage: () => import('./add-wallet/add-wallet.page'),
+  BackupGamePage: () => import('./backup/backup-game/backup-game.page'),
+  BackupKeyPage: () => import('./backup/backup-key/backup-key.page'),
   CollectEmailPage: () => import('./onboarding/collect-email/collect-email.page'),
   CreateWalletPage: () => import('./add/create-wallet/create-wallet.page'),
   DisclaimerPage: () => import('./onboarding/disclaimer/disclaimer.page'),

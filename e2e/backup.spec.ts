@@ -1,0 +1,92 @@
+import { expect } from '@playwright/test';
+import { finish, tapWords, writeDown } from './recovery-phrase';
+import { test } from './test';
+import { appOf, createWallet, pushPage } from './wallets';
+
+/** Three of its words come twice. */
+const PHRASE = 'legal winner thank year wave sausage worth useful legal winner thank yellow'.split(
+  ' ',
+);
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+});
+
+test('a recovery phrase is written down, and proven by tapping its words', async ({ page }) => {
+  const { keyId, walletId } = await createWallet(page, { mnemonic: PHRASE.join(' ') });
+  const needsBackup = async () =>
+    (await appOf(page)).evaluate(({ profile }, id) => profile.getWallet(id)?.needsBackup, walletId);
+  expect(await needsBackup()).toBe(true);
+
+  await pushPage(page, 'BackupKeyPage', { keyId });
+  expect(await writeDown(page)).toEqual(PHRASE);
+
+  await test.step('the wrong order starts over', async () => {
+    await tapWords(page, PHRASE.toSorted());
+    await page.getByRole('button', { name: 'Confirm' }).click();
+    await page.getByRole('button', { name: 'START OVER' }).click();
+    await expect(page.getByText('Tap each word')).toBeVisible();
+    expect(await needsBackup()).toBe(true);
+  });
+
+  await test.step('back takes the words back first, and then leaves', async () => {
+    const back = page.locator('page-backup-game').getByRole('button', { name: 'Back' });
+    await tapWords(page, PHRASE.slice(0, 2));
+    await back.click();
+    await expect(page.locator('page-backup-game ion-button[disabled]')).toHaveCount(0);
+    await back.click();
+    await writeDown(page);
+  });
+
+  await tapWords(page, PHRASE);
+  await finish(page);
+  await expect(page.locator('page-backup-game, page-backup-key')).toHaveCount(0);
+  expect(await needsBackup()).toBe(false);
+  expect(await page.content()).not.toContain('sausage');
+
+  await page.reload();
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect.poll(needsBackup).toBe(false);
+});
+
+test('a phrase with a passphrase needs that too, and the password of its key', async ({ page }) => {
+  const opts = { mnemonic: PHRASE.join(' '), passphrase: 'TREZOR' };
+  const { keyId } = await createWallet(page, opts);
+  const app = await appOf(page);
+  await app.evaluate(({ keys }, id) => keys.getKey(id)!.encrypt('secret'), keyId);
+
+  await pushPage(page, 'BackupKeyPage', { keyId });
+  const answer = async (password: string) => {
+    await page.getByRole('alertdialog').getByRole('textbox').fill(password);
+    await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  };
+  await answer('guess');
+  await expect(page.getByText('Wrong password')).toBeVisible();
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(page.locator('page-backup-key')).toHaveCount(0);
+
+  await pushPage(page, 'BackupKeyPage', { keyId });
+  await answer('secret');
+  await writeDown(page);
+  const passphrase = page.getByRole('textbox', { name: 'Password' });
+  const confirm = page.getByRole('button', { name: 'Confirm' });
+  await tapWords(page, PHRASE);
+  await expect(confirm).toBeDisabled();
+  await passphrase.fill('trezor');
+  await confirm.click();
+  await page.getByRole('button', { name: 'START OVER' }).click();
+
+  await tapWords(page, PHRASE);
+  await passphrase.fill('TREZOR');
+  await finish(page);
+});
+
+test('a key without a recovery phrase is told to be exported', async ({ page }) => {
+  const extendedPrivateKey =
+    'xprv9s21ZrQH143K3h3fDYiay8mocZ3afhfULfb5GX8kCBdno77K4HiA15Tg23wpbeF1pLfs1c5SPmYHrEpTuuRhxMwvKDwqdKiGJS9XFKzUsAF';
+  const { keyId } = await createWallet(page, { extendedPrivateKey });
+  await pushPage(page, 'BackupKeyPage', { keyId });
+  await expect(page.getByText('Wallet recovery phrase not available')).toBeVisible();
+  await expect(page.locator('page-backup-key')).toHaveCount(0);
+});

@@ -1,0 +1,158 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonInput,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import type { KeySecrets } from 'wallet-client';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { KeyProvider } from '../../../providers/key/key.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
+
+/** The slots follow a little later, so that the eye sees the word arrive. */
+const SLOT_DELAY = 300;
+
+interface ChosenWord {
+  word: string;
+  /** Its button. */
+  prevIndex: number;
+}
+
+/** Has the user tap the words of a recovery phrase in order. Then the key counts as backed up. */
+@Component({
+  selector: 'page-backup-game',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonInput,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './backup-game.page.html',
+})
+export class BackupGamePage {
+  /** In the order of the phrase. */
+  readonly words = input.required<readonly string[]>();
+  readonly keys = input.required<KeySecrets>();
+  readonly keyId = input.required<string>();
+
+  protected readonly customWords = signal<readonly ChosenWord[]>([]);
+  protected readonly shuffledMnemonicWords = computed(() => {
+    const chosen = new Set(this.customWords().map(({ prevIndex }) => prevIndex));
+    // By code units, so that the order tells nothing about the phrase.
+    return [...this.words()].sort().map((word, i) => ({ word, selected: chosen.has(i) }));
+  });
+  protected readonly selectComplete = computed(
+    () => this.customWords().length === this.words().length,
+  );
+  /** The slot in the middle. */
+  protected readonly currentSlot = signal(0);
+  protected readonly password = signal('');
+  protected readonly mnemonicHasPassphrase = computed(() =>
+    this.keyProvider.mnemonicHasPassphrase(this.keyId()),
+  );
+
+  private readonly keyProvider = inject(KeyProvider);
+  private readonly logger = inject(Logger);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly profile = inject(ProfileProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
+
+  constructor() {
+    forbidPictures();
+  }
+
+  protected addButton(prevIndex: number, { word }: { word: string }): void {
+    this.customWords.update((chosen) => [...chosen, { word, prevIndex }]);
+    this.moveSlots((slot) => Math.min(slot + 1, this.words().length - 1));
+  }
+
+  removeButton(index: number): void {
+    this.customWords.update((chosen) => chosen.filter((_word, i) => i !== index));
+    this.moveSlots((slot) => Math.max(slot - 1, 0));
+  }
+
+  protected clear(): void {
+    this.customWords.set([]);
+    this.password.set('');
+    this.moveSlots(() => 0);
+  }
+
+  /** Takes back the words before it leaves the page. */
+  protected async goBack(): Promise<void> {
+    if (this.customWords().length) this.clear();
+    else await this.stack.pop();
+  }
+
+  protected async finalStep(): Promise<void> {
+    try {
+      await this.check();
+    } catch (error) {
+      this.showErrorInfoSheet((error as Error).message);
+      return;
+    }
+    const keyId = this.keyId();
+    this.profile.setBackupGroupFlag(keyId);
+    for (const wallet of this.profile.getWalletsFromGroup({ keyId, showHidden: true })) {
+      this.profile.setWalletBackup(wallet.id);
+    }
+    await this.showSuccessModal();
+  }
+
+  /** Throws why the phrase isn't verified. */
+  private async check(): Promise<void> {
+    const isInOrder = this.customWords().every(({ word }, i) => word === this.words()[i]);
+    if (!isInOrder) throw new Error('Mnemonic string mismatch');
+    if (!this.mnemonicHasPassphrase()) return;
+    // Only the right passphrase leads to the same private key.
+    await this.twc.loadWordLists();
+    const { mnemonic, xPrivKey } = this.keys();
+    const rebuilt = this.twc.getKey().fromMnemonic(mnemonic!, { passphrase: this.password() });
+    if (rebuilt.xPrivKey !== xPrivKey) throw new Error('Private key mismatch');
+  }
+
+  private async showSuccessModal(): Promise<void> {
+    const params = {
+      finishText: this.translate.instant('Your recovery phrase is verified'),
+      finishComment: this.translate.instant(
+        'Be sure to store your recovery phrase in a safe and secure place',
+      ),
+      cssClass: 'primary',
+    };
+    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
+    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.stack.popToRoot();
+  }
+
+  private showErrorInfoSheet(reason: string): void {
+    this.logger.warn('Failed to verify backup:', reason);
+    const sheet = this.sheets.createInfoSheet('backup-failed');
+    sheet.onDidDismiss(() => this.clear());
+    void sheet.present();
+  }
+
+  private moveSlots(move: (slot: number) => number): void {
+    setTimeout(() => this.currentSlot.update(move), SLOT_DELAY);
+  }
+}
