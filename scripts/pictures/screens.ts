@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 import { ADD } from './add';
-import { WIDGETS } from './widgets';
 import { openModal, push } from '../../e2e/app';
+import { RECEIVE } from './receive';
+import { WIDGETS } from './widgets';
 
 /** A screen to take pictures of. */
 export interface Screen {
@@ -36,8 +37,9 @@ export const SCREENS: Screen[] = [
   { name: 'theme-busy', open: (page) => openPatterns(page, 'ion-loading') },
   { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
-  ...WIDGETS,
   ...ADD,
+  ...RECEIVE,
+  ...WIDGETS,
 ];
 
 function openTab(page: Page, name: string): Promise<void> {

@@ -5,10 +5,12 @@
 export const PAGES = {
   AddPage: () => import('./add/add.page'),
   AddWalletPage: () => import('./add-wallet/add-wallet.page'),
+  AmountPage: () => import('./send/amount/amount.page'),
   BackupGamePage: () => import('./backup/backup-game/backup-game.page'),
   BackupKeyPage: () => import('./backup/backup-key/backup-key.page'),
   CollectEmailPage: () => import('./onboarding/collect-email/collect-email.page'),
   CreateWalletPage: () => import('./add/create-wallet/create-wallet.page'),
+  CustomAmountPage: () => import('./receive/custom-amount/custom-amount.page'),
   DisclaimerPage: () => import('./onboarding/disclaimer/disclaimer.page'),
   FingerprintModalPage: () => import('./fingerprint/fingerprint.page'),
   FinishModalPage: () => import('./finish/finish.page'),
@@ -33,5 +35,6 @@ export const PAGES = {
   WalletGroupOnboardingPage: () =>
     import('./settings/wallet-group-settings/wallet-group-onboarding/wallet-group-onboarding.page'),
   WalletSelectorComponent: () => import('../components/wallet-selector/wallet-selector.component'),
+  WalletShowQrPage: () => import('./wallet-details/wallet-show-qr/wallet-show-qr.page'),
   WalletTabsPage: () => import('./wallet-tabs/wallet-tabs.page'),
 };
