@@ -1,10 +1,13 @@
 import { encodeAddress } from '../wallet-client/addresses/codec';
 import { Tavrin } from '../wallet-client/addresses/tavrin';
 import { Client } from '../wallet-client/client';
+import { walletKeys } from '../wallet-client/credentials';
 import { errors } from '../wallet-client/errors';
-import { Key } from '../wallet-client/key';
+import { Key, newKey, readPrivateKey } from '../wallet-client/key';
 import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
+import { newPrivateKey } from '../wallet-client/signing';
+import { toNumber } from '../wallet-client/wire-amounts';
 import type { Services } from './start-services';
 import { ask, baseUrlOf, Person, startTestServices } from './testing';
 
@@ -34,7 +37,6 @@ describe.each([
   });
 
   it('pays, and shows what is left and the memo', async () => {
-    const before = await payer.status();
     const toAddress = await payee.address();
     const request: TxpRequest = {
       outputs: [{ toAddress, amount, message: 'rent' }],
@@ -54,7 +56,9 @@ describe.each([
     expect(sent).toMatchObject({ status: 'broadcasted', txid: expect.any(String) as string });
 
     const { balance } = await payer.status();
-    expect(balance.totalAmount).toBe(before.balance.totalAmount - amount - sent.fee);
+    // Counted in whole numbers: the fee changes by the hour, and numbers round the last digits of eth.
+    const left = BigInt(funds) - BigInt(amount) - BigInt(sent.exact.proposal.fee);
+    expect(balance.totalAmount).toBe(toNumber(String(left)));
     expect((await payee.status()).balance.totalAmount).toBe(amount);
     expect((await payer.history())[0]).toMatchObject({
       txid: sent.txid,
@@ -225,9 +229,33 @@ describe('importing', () => {
     expect(clients.map(({ credentials }) => credentials.coin)).toEqual(['btc', 'nvx', 'eth']);
   });
 
+  it.each([
+    [{ BIP45: true }, 'abandon '.repeat(11) + 'about'],
+    // The master key begins with a zero, which early versions left out.
+    [{ compliantDerivation: false }, 'access parade ' + 'abandon '.repeat(9) + 'absorb'],
+  ])('finds the wallet of an early key: %j', async (way, words) => {
+    const today = Key.fromMnemonic(words);
+    const early = newKey(readPrivateKey(today.xPrivKey!), { ...today.toObj(), ...way });
+    const owner = new Person(services, 'btc', 1, early);
+    await owner.create();
+    const { key, clients } = await importWallets(words);
+    expect(key.toObj()).toEqual(early.toObj());
+    const ids = clients.map(({ credentials }) => credentials.walletId);
+    expect(ids).toEqual([owner.client.credentials.walletId]);
+  });
+
   it('tells an unknown wallet apart', async () => {
     await expect(new Person(services, 'btc').open()).rejects.toThrow(/.not found/);
   });
+});
+
+it('reads the status of a shared wallet whose id is of an earlier kind', async () => {
+  const ann = new Person(services, 'btc', 2);
+  const old = { walletId: 'an-id-of-before-2020', walletName: '', m: 2, velkerName: 'Ann' };
+  const credentials = { ...ann.client.credentials, ...old, ...walletKeys(newPrivateKey()) };
+  ann.client.fromString(JSON.stringify(credentials));
+  await ask((done) => ann.client.recreateWallet(done));
+  expect((await ann.status()).wallet).toMatchObject({ status: 'pending', secret: undefined });
 });
 
 it.each(['btc', 'bch'] as const)('sweeps a %s paper wallet', async (coin) => {

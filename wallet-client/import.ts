@@ -6,7 +6,7 @@ import { coinCodes, networkNames } from './coins';
 import type { Connection } from './connection';
 import { type Credentials, requestKeyOf } from './credentials';
 import { errors } from './errors';
-import { Key, type LegacyOptions } from './key';
+import { Key, type KeyRecord, type LegacyOptions, newKey, readPrivateKey } from './key';
 import { type AccountOptions, accountPath } from './paths';
 import { signText } from './signing';
 import { velkerIdOf } from './velkers';
@@ -29,6 +29,15 @@ export interface FoundWallets {
 /** The app makes no more wallets of one coin and network. */
 const ACCOUNTS = 20;
 
+/** How earlier versions derived, in the order in which they are tried. */
+const EARLIER_WAYS: Partial<KeyRecord>[] = [
+  { use0forBCH: true },
+  { use44forMultisig: true },
+  { use0forBCH: true, use44forMultisig: true },
+  { BIP45: true },
+  { compliantDerivation: false },
+];
+
 /** Asks the service which wallets a key has. Those of earlier versions stand at other paths. */
 export async function findWallets(
   connection: Connection,
@@ -41,12 +50,10 @@ export async function findWallets(
   const credentials = await search(connection, key, searched);
   if (credentials.length > 0 || useLegacyCoinType || useLegacyPurpose) return { key, credentials };
 
-  for (const legacy of [
-    { useLegacyCoinType: true },
-    { useLegacyPurpose: true },
-    { useLegacyCoinType: true, useLegacyPurpose: true },
-  ]) {
-    const legacyKey = readKey(options, legacy);
+  const record = key.toObj();
+  const master = readPrivateKey(key.get().xPrivKey);
+  for (const way of EARLIER_WAYS) {
+    const legacyKey = newKey(master, { ...record, ...way });
     const found = await search(connection, legacyKey, searched);
     if (found.length > 0) return { key: legacyKey, credentials: found };
   }
@@ -71,7 +78,7 @@ async function search(
   for (const place of everyPlace()) {
     const { coin, network, n } = place;
     const rootPath = accountPath(place, key);
-    const name = [coin, network, n, rootPath].join(' ');
+    const name = [coin, network, n, rootPath, key.compliantDerivation].join(' ');
     if (searched.has(name)) continue;
     searched.add(name);
 

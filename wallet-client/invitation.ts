@@ -20,6 +20,11 @@ export function newWalletId(): string {
   return bytesToHex(randomBytes(16));
 }
 
+/** Wallets of earlier versions may have ids that no invitation can carry. */
+export function isInvitable(walletId: string): boolean {
+  return /^[0-9a-f]{32}$/.test(walletId);
+}
+
 /** 74 letters and digits that can't be confused with each other. */
 export function invitationCode({ walletId, network, coin, walletPrivKey }: Invitation): string {
   const code =

@@ -1,6 +1,6 @@
 import { toNumber } from './wire-amounts';
 import type { Credentials } from './credentials';
-import { invitationCode } from './invitation';
+import { invitationCode, isInvitable } from './invitation';
 import { nameOf, readText } from './members';
 import { readCustomData, toActions, toPublishedTxp, type Txp, type TxpAction } from './proposals';
 import type {
@@ -195,7 +195,7 @@ export function toStatus(credentials: Credentials, status: WireStatus): Status {
         name: readText(sharedEncryptingKey, name) ?? '',
       })),
       secret:
-        wallet.n > 1 && walletPrivKey
+        wallet.n > 1 && walletPrivKey && isInvitable(wallet.id)
           ? invitationCode({ walletId: wallet.id, coin, network, walletPrivKey })
           : undefined,
       singleAddress: wallet.singleAddress,
