@@ -45,9 +45,20 @@ test('an address copied on a page is in the clipboard', async ({ page, context }
   await sheet.getByRole('button', { name: 'GOT IT' }).click();
   await expect(copy).toBeFocused();
 
-  await page.evaluate(() => (document.execCommand = () => false));
-  await copy.click();
-  await expect(sheet).toContainText('Could not copy to the clipboard');
+  await expect(sheet).toHaveCount(0);
+  for (const throws of [false, true]) {
+    await page.evaluate((throws) => {
+      document.execCommand = () => {
+        if (throws) throw new Error('denied');
+        return false;
+      };
+    }, throws);
+    await copy.click();
+    await expect(sheet).toContainText('Could not copy to the clipboard');
+    await sheet.getByRole('button', { name: 'GOT IT' }).click();
+    await expect(sheet).toHaveCount(0);
+  }
+  await expect(page.locator('textarea')).toHaveCount(0);
 });
 
 test('a service refuses economy fees', async ({ page }) => {

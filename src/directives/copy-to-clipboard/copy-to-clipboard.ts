@@ -46,9 +46,14 @@ export class CopyToClipboard {
     // Within an open modal, as that would take the focus back from a field outside.
     this.element.after(field);
     field.select();
-    const copied = this.document.execCommand('copy');
-    field.remove();
-    focusedBefore?.focus();
-    return copied;
+    try {
+      return this.document.execCommand('copy');
+    } catch (error) {
+      this.logger.warn(error);
+      return false;
+    } finally {
+      field.remove();
+      focusedBefore?.focus();
+    }
   }
 }
