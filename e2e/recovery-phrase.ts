@@ -24,9 +24,10 @@ export async function tapWords(page: Page, words: string[]): Promise<void> {
   }
 }
 
-/** Confirms the words that were tapped. */
+/** Confirms the words that were tapped, with one tap too many. */
 export async function finish(page: Page): Promise<void> {
-  await page.getByRole('button', { name: 'Confirm' }).click();
+  await page.getByRole('button', { name: 'Confirm' }).dblclick();
   await expect(page.getByText('Your recovery phrase is verified')).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('page-finish')).toHaveCount(0);
 }

@@ -70,6 +70,9 @@ export class BackupGamePage {
     this.keyProvider.mnemonicHasPassphrase(this.keyId()),
   );
 
+  /** Until the words are cleared: a second tap would confirm them once more. */
+  private isConfirmed = false;
+
   private readonly keyProvider = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
@@ -94,6 +97,7 @@ export class BackupGamePage {
   }
 
   protected clear(): void {
+    this.isConfirmed = false;
     this.customWords.set([]);
     this.password.set('');
     this.moveSlots(() => 0);
@@ -106,6 +110,8 @@ export class BackupGamePage {
   }
 
   protected async finalStep(): Promise<void> {
+    if (this.isConfirmed) return;
+    this.isConfirmed = true;
     try {
       await this.check();
     } catch (error) {
