@@ -1,6 +1,7 @@
 import { expect } from '@playwright/test';
 import { answerOf, openModal, openWallet, push } from './app';
 import { test } from './test';
+import { createWallet, openWallet as openTab } from './wallets';
 
 test.beforeEach(async ({ page }) => {
   await page.goto('/');
@@ -14,14 +15,15 @@ test('a wallet takes the place of the one that is open', async ({ page }) => {
       .evaluateAll((pages) =>
         pages.map((page) => ng.getComponent<{ walletId(): string }>(page).walletId()),
       );
-  await openWallet(page, 'savings');
-  await expect.poll(shown).toEqual(['savings']);
-  await openWallet(page, 'travels');
-  await openWallet(page, 'shared', false);
-  await expect.poll(shown).toEqual(['shared']);
-  await page.getByRole('button', { name: 'Close' }).click();
-  await openWallet(page, 'savings');
-  await expect.poll(shown).toEqual(['savings']);
+  const { walletId: savings } = await createWallet(page);
+  const { walletId: shared } = await createWallet(page, { m: 2, n: 2 });
+  await openTab(page, savings, 1);
+  await expect.poll(shown).toEqual([savings]);
+  await openTab(page, savings, 2);
+  await openTab(page, shared, 1);
+  await expect.poll(shown).toEqual([shared]);
+  await openTab(page, savings, 1);
+  await expect.poll(shown).toEqual([savings]);
 });
 
 test('a result stays on top of what opens later, until "OK"', async ({ page }) => {

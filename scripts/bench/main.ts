@@ -6,6 +6,7 @@ import { type Measure, take } from './measure';
 import { paymentMeasures } from './payments';
 import { startMeasures } from './start';
 import { walletServiceMeasures } from './wallet-service';
+import { walletViewMeasures } from './wallet-view';
 
 const measures: Measure[] = [
   ...keyMeasures,
@@ -13,6 +14,7 @@ const measures: Measure[] = [
   ...walletServiceMeasures,
   ...startMeasures,
   ...historyMeasures,
+  ...walletViewMeasures,
 ];
 const [wanted = '', isChild] = process.argv.slice(2);
 

@@ -72,8 +72,9 @@ function findInPage(): string[] {
   function checkText(element: Element, text: string): void {
     const style = getComputedStyle(element);
     const under = ground(element);
-    // The colours of links in hints are given.
-    if (!under || isDisabled(element) || element.matches('.label-tip-link')) return;
+    // The colours of links in hints and of money that came in are given.
+    const isGiven = element.matches('.label-tip-link, .received');
+    if (!under || isDisabled(element) || isGiven) return;
     const [high, low] = [luminance(lay(parse(style.color), under)), luminance(under)].sort(
       (a, b) => b - a,
     );

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { ADD } from './add';
 import { openModal, push } from '../../e2e/app';
 import { RECEIVE } from './receive';
+import { WALLET } from './wallet';
 import { WIDGETS } from './widgets';
 
 /** A screen to take pictures of. */
@@ -39,6 +40,7 @@ export const SCREENS: Screen[] = [
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
   ...ADD,
   ...RECEIVE,
+  ...WALLET,
   ...WIDGETS,
 ];
 

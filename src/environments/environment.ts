@@ -33,6 +33,11 @@ export const env = {
   /** What people agree to when they use the app. */
   termsOfUse: `${SERVICES}/terms-of-use/`,
   privacyPolicy: `${SERVICES}/privacy-policy/`,
+  /** Pictures of the first brands, whose payments name no catalogue. */
+  giftCardIcons: {
+    amazon: `${SERVICES}/gift-cards/amazon/icon.svg`,
+    mercadolibre: `${SERVICES}/gift-cards/mercadolivre/icon.svg`,
+  },
   downloadPage: `${SERVICES}/fernwick/`,
   /** Tells how to use backups of the first versions. */
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,

@@ -1,0 +1,129 @@
+import { type Page, expect } from '@playwright/test';
+import type { TxHistoryItem } from '../src/models/wallet';
+import { test } from './test';
+import { appOf, createWallet, openWallet, skipBackup } from './wallets';
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+});
+
+/** Opens a new wallet and gives its address, as the page shows it. */
+async function open(page: Page): Promise<{ walletId: string; address: string }> {
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await openWallet(page, walletId, 1);
+  const shown = page.locator('page-wallet-details .address > button');
+  await expect(shown).not.toBeEmpty();
+  return { walletId, address: await shown.innerText() };
+}
+
+async function control(services: Record<string, string>, path: string, body: object) {
+  const response = await fetch(services['control'] + path, {
+    method: path === '/faults' ? 'PUT' : 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  expect(response.ok).toBe(true);
+}
+
+const CHAIN = { coin: 'btc', network: 'livenet' };
+
+test('a payment arrives while the wallet is open, without a touch', async ({ page, services }) => {
+  test.slow(); // The app asks for news every few seconds.
+  const app = await appOf(page);
+  await app.evaluate(({ profile }) => {
+    const { config } = profile as unknown as { config: { set(change: object): void } };
+    config.set({ wallet: { settings: { alternativeIsoCode: 'EUR', alternativeName: 'Euro' } } });
+  });
+  const { address } = await open(page);
+  const activity = page.locator('page-wallet-details');
+  await expect(activity.getByText('No transactions')).toBeVisible();
+  await expect(activity.locator('.total')).toHaveText('0.00 BTC');
+
+  await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
+  const row = activity.locator('history-row');
+  await expect(row).toContainText('Receiving', { timeout: 30_000 });
+  await expect(row).toContainText('0.25 BTC');
+  await expect(activity.locator('.total')).toHaveText('0.25 BTC');
+  await expect(activity.locator('.fiat')).toHaveText(/\d EUR/);
+
+  await control(services, '/mine', CHAIN);
+  await expect(row).toContainText('Received', { timeout: 30_000 });
+
+  await activity.getByRole('button', { name: 'Hide balance' }).click();
+  await expect(activity.locator('.total')).toHaveText('*.** btc');
+  await row.click();
+  await expect(page.locator('page-tx-details')).toBeVisible();
+});
+
+test('a long history comes by page and by month, and is searched as a whole', async ({
+  page,
+  services,
+}) => {
+  const { walletId, address } = await open(page);
+  for (let amount = 1; amount <= 25; amount++) {
+    await control(services, '/faucet', { ...CHAIN, address, amount: `${amount}00000` });
+  }
+  await control(services, '/mine', CHAIN);
+  const activity = page.locator('page-wallet-details');
+  await activity.locator('.total').click();
+  const rows = activity.locator('history-row');
+  await expect(rows).toHaveCount(10);
+  await expect(activity.locator('ion-item-divider')).toHaveText('Recent');
+
+  await rows.last().scrollIntoViewIfNeeded();
+  await expect(rows).toHaveCount(20);
+  await rows.last().scrollIntoViewIfNeeded();
+  await expect(rows).toHaveCount(25);
+
+  await activity.getByRole('button', { name: 'Search Transactions' }).click();
+  const search = page.locator('page-search-tx-modal');
+  await search.getByRole('searchbox').fill('btc');
+  await expect(search.locator('history-row')).toHaveCount(10);
+  await expect(search.getByText('15 more')).toBeVisible();
+  await search.getByRole('searchbox').fill('0.017 BTC');
+  await search.locator('history-row').filter({ hasText: '0.017 BTC' }).click();
+  await expect(search).toHaveCount(0);
+  await expect(page.locator('page-tx-details')).toBeVisible();
+  await page.locator('page-tx-details ion-back-button').click();
+
+  const app = await appOf(page);
+  await app.evaluate(({ profile }, walletId) => {
+    const wallet = profile.getWallet(walletId)!;
+    const at = (year: number, month: number) => new Date(year, month, 15).getTime() / 1000;
+    const times = [at(2020, 4), at(2020, 4), at(2020, 2), at(2019, 2)];
+    const [entry] = wallet.completeHistory!;
+    wallet.completeHistory = times.map((time): TxHistoryItem => ({ ...entry, time }));
+    const { events } = profile as unknown as {
+      events: { publish(topic: string, update: object): void };
+    };
+    events.publish('Local/WalletHistoryUpdate', { walletId, finished: true });
+  }, walletId);
+  await expect(activity.locator('ion-item-divider')).toHaveText(['May', 'March', 'March']);
+});
+
+test('trouble of the service is told beside the last balance, and ends with a tap', async ({
+  page,
+  services,
+  errors,
+}) => {
+  const { address } = await open(page);
+  const activity = page.locator('page-wallet-details');
+  await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
+  await control(services, '/mine', CHAIN);
+  await activity.locator('.total').click();
+  await expect(activity.locator('.total')).toHaveText('0.25 BTC');
+
+  await control(services, '/faults', [{ path: '/getStatus', status: 500 }]);
+  await expect(async () => {
+    await activity.locator('.total').click();
+    await expect(activity.locator('.failure')).toBeVisible();
+  }).toPass();
+  await expect(activity.locator('.total')).toHaveText('0.25 BTC');
+  await expect(activity.locator('history-row')).toBeVisible();
+  await control(services, '/faults', []);
+  await activity.locator('.total').click();
+  await expect(activity.locator('.failure')).toHaveCount(0);
+  expect(errors.splice(0).every((error) => error.includes('500'))).toBe(true);
+});

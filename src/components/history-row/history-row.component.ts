@@ -1,0 +1,175 @@
+import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
+import { IonLabel } from '@ionic/angular';
+import type { CoinCode } from 'wallet-client';
+import { env } from '../../environments/environment';
+import type { TxHistoryItem } from '../../models/wallet';
+import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
+import { TranslatePipe } from '../../pipes/translate.pipe';
+import { DateFormat } from '../../platform/date-format/date-format';
+import { type AddressBook, findContactName } from '../../providers/address-book/contacts';
+import type { CardConfig } from '../../providers/gift-card/gift-card.provider';
+import { TimeProvider } from '../../providers/time/time.provider';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+
+interface Icon {
+  src: string;
+  /** Of a brand or a wallet, and not of what happened. */
+  isBadge?: boolean;
+}
+
+const ACTIONS = 'assets/img/tx-action';
+const GIFT_CARD = 'assets/img/gift-cards/gift-cards-icon.svg';
+
+const ACTION_ICONS: Partial<Record<TxHistoryItem['action'], string>> = {
+  received: `${ACTIONS}/icon-received.svg`,
+  sent: `${ACTIONS}/icon-sent.svg`,
+  moved: `${ACTIONS}/icon-moved.svg`,
+};
+
+const SERVICE_ICONS: Record<string, string> = {
+  ...env.giftCardIcons,
+  shapeshift: 'assets/img/shapeshift/icon-shapeshift.svg',
+  debitcard: 'assets/img/quenro-card/icon-quenro.svg',
+};
+
+/** One transaction: what it was, how much and when. Fills a line of a list. */
+@Component({
+  selector: 'history-row',
+  imports: [IonLabel, SatToUnitPipe, TranslatePipe],
+  templateUrl: './history-row.component.html',
+})
+export class HistoryRowComponent {
+  readonly tx = input.required<TxHistoryItem>();
+  readonly coin = input.required<CoinCode>();
+  readonly addressbook = input<AddressBook>({});
+  /** The brands of gift cards, once they are known. */
+  readonly supportedCards = input<Record<string, CardConfig>>();
+  /** A found one shows its message rather than its note: that is what people look for. */
+  readonly found = input(false, { transform: booleanAttribute });
+
+  private readonly dates = inject(DateFormat);
+  private readonly time = inject(TimeProvider);
+  private readonly translate = inject(TranslateProvider);
+
+  protected readonly isUnconfirmed = computed(() => {
+    const { confirmations } = this.tx();
+    return this.found() ? confirmations === 0 : confirmations <= 0;
+  });
+
+  protected readonly title = computed(() => {
+    if (this.isUnconfirmed()) return this.unconfirmedTitle();
+    if (!(this.tx().confirmations > 0)) return '';
+    return this.found() ? this.foundTitle() : this.confirmedTitle();
+  });
+
+  protected readonly icons = computed((): Icon[] => {
+    const { action, confirmations } = this.tx();
+    if (this.isUnconfirmed()) return [{ src: `${ACTIONS}/icon-confirming.svg` }];
+    if (!(confirmations > 0)) return [];
+
+    const { service, toWalletName } = this.customData();
+    const icons: Icon[] = [];
+    const serviceIcon = service && this.serviceIcon(service);
+    if (serviceIcon) icons.push({ src: serviceIcon, isBadge: true });
+    if (service && (this.found() || action === 'sent')) return icons;
+    if (action === 'sent' && toWalletName && !this.found()) {
+      return [{ src: 'assets/img/icon-wallet-reverse.svg', isBadge: true }];
+    }
+    const actionIcon = ACTION_ICONS[action];
+    if (actionIcon) icons.push({ src: actionIcon });
+    return icons;
+  });
+
+  protected readonly date = computed(() => {
+    const time = this.tx().time * 1000;
+    if (!time) return '';
+    return this.time.withinPastDay(time) ? this.dates.timeAgo(time) : this.dates.date(time);
+  });
+
+  private readonly contact = computed(() =>
+    findContactName(this.addressbook(), this.coin(), this.tx().outputs?.[0]?.address),
+  );
+
+  /** What the sending screens wrote onto a payment. */
+  private readonly customData = computed(
+    () =>
+      (this.tx().customData ?? {}) as {
+        service?: string;
+        giftCardName?: string;
+        toWalletName?: string;
+      },
+  );
+
+  /** An icon that can't be loaded is one of a gift card. */
+  protected showGiftCard({ target }: Event): void {
+    const image = target as HTMLImageElement;
+    if (!image.src.endsWith(GIFT_CARD)) image.src = GIFT_CARD;
+  }
+
+  private serviceIcon(service: string): string | undefined {
+    if (service !== 'giftcards') return SERVICE_ICONS[service];
+    const cards = this.supportedCards();
+    return cards && (cards[this.customData().giftCardName ?? '']?.icon || GIFT_CARD);
+  }
+
+  private unconfirmedTitle(): string {
+    switch (this.tx().action) {
+      case 'sent':
+        return this.contact() ?? this.translate.instant('Sending');
+      case 'moved':
+        return this.contact() ?? this.translate.instant('Moving');
+      case 'received':
+        return this.translate.instant('Receiving');
+      default:
+        return '';
+    }
+  }
+
+  private confirmedTitle(): string {
+    const { action, note, message } = this.tx();
+    // Once someone has written a note, even one that was emptied, it stands for the message.
+    const text = note ? note.body : message;
+    switch (action) {
+      case 'received':
+        return join(note?.body, this.contact()) || this.translate.instant('Received');
+      case 'moved':
+        return text || this.translate.instant('Moved');
+      case 'sent':
+        if (note?.body) return join(note.body, message ? undefined : this.contact());
+        return text || this.sentTitle();
+      default:
+        return this.invalidTitle();
+    }
+  }
+
+  private sentTitle(): string {
+    const { toWalletName: walletName } = this.customData();
+    if (this.contact()) return this.contact()!;
+    if (walletName) return this.translate.instant('Sent to {walletName}', { walletName });
+    return this.translate.instant('Sent');
+  }
+
+  private foundTitle(): string {
+    const { action, note, message } = this.tx();
+    const texts = join(note?.body, this.contact());
+    switch (action) {
+      case 'received':
+        return texts || this.translate.instant('Received');
+      case 'moved':
+        return note?.body || this.translate.instant('Moved');
+      case 'sent':
+        return message || texts || this.translate.instant('Sent');
+      default:
+        return this.invalidTitle();
+    }
+  }
+
+  private invalidTitle(): string {
+    const { note, message } = this.tx();
+    return note || message ? '' : this.translate.instant('Invalid');
+  }
+}
+
+function join(...texts: (string | undefined)[]): string {
+  return texts.filter(Boolean).join(' ');
+}

@@ -1,0 +1,62 @@
+import { Component, input } from '@angular/core';
+import {
+  IonBackButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import type { PendingTxp } from '../models/wallet';
+import type { Market } from './wallet-details/markets';
+
+/**
+ * Placeholders for pages that others open already. Whoever builds one takes it out of here and gives
+ * it a file of its own.
+ */
+const frame = {
+  imports: [IonBackButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start"><ion-back-button /></ion-buttons>
+        <ion-title>{{ title }}</ion-title>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <div class="state"><p>This page is still being built.</p></div>
+    </ion-content>
+  `,
+};
+
+@Component({ selector: 'page-datafeed', imports: frame.imports, template: frame.template })
+export class DatafeedPage {
+  readonly coin = input.required<Market['coin']>();
+  readonly validPairs = input.required<Market['validPairs']>();
+  protected readonly title = 'Trading signals';
+}
+
+@Component({ selector: 'page-proposals', imports: frame.imports, template: frame.template })
+export class ProposalsPage {
+  readonly walletId = input.required<string>();
+  protected readonly title = 'Payment Proposals';
+}
+
+@Component({ selector: 'page-tx-details', imports: frame.imports, template: frame.template })
+export class TxDetailsPage {
+  readonly walletId = input.required<string>();
+  readonly txid = input.required<string>();
+  protected readonly title = 'Transaction';
+}
+
+@Component({ selector: 'page-txp-details', imports: frame.imports, template: frame.template })
+export class TxpDetailsPage {
+  readonly tx = input.required<PendingTxp>();
+  protected readonly title = 'Payment Proposal';
+}
+
+@Component({ selector: 'page-wallet-addresses', imports: frame.imports, template: frame.template })
+export class WalletAddressesPage {
+  readonly walletId = input.required<string>();
+  protected readonly title = 'Wallet Addresses';
+}

@@ -1,0 +1,18 @@
+import { findContactName } from './contacts';
+
+const BOOK = {
+  '1Ann': { name: 'Ann', address: '1Ann' },
+  'bitcoin:1Ann': { name: 'Other', address: 'bitcoin:1Ann' },
+  'bitcoin:1Bob': { name: 'Bob', address: 'bitcoin:1Bob' },
+  'eth:0xCid': 'Cid',
+};
+
+it.each([
+  ['btc', '1Ann', 'Ann'],
+  ['btc', '1Bob', 'Bob'],
+  ['eth', '0xCid', 'Cid'],
+  ['bch', '1Bob', undefined],
+  ['btc', undefined, undefined],
+] as const)('finds the contact of the %s address %s', (coin, address, name) => {
+  expect(findContactName(BOOK, coin, address)).toBe(name);
+});

@@ -1,0 +1,30 @@
+import type { CoinCode } from 'wallet-client';
+
+export interface Contact {
+  name: string;
+  email?: string;
+  address: string;
+  photo?: string;
+}
+
+/** By address. Early versions stored bare names. */
+export type AddressBook = Readonly<Record<string, Contact | string>>;
+
+/** Contacts made in the app are stored with it, those of backups also without. */
+const PREFIXES: Record<CoinCode, string> = {
+  nvx: 'norvane:',
+  btc: 'bitcoin:',
+  bch: 'bitcoincash:',
+  eth: 'eth:',
+};
+
+/** The name of whom an address belongs to. All screens find it here. */
+export function findContactName(
+  addressBook: AddressBook,
+  coin: CoinCode,
+  address?: string,
+): string | undefined {
+  if (!address) return undefined;
+  const contact = addressBook[address] || addressBook[PREFIXES[coin] + address];
+  return typeof contact === 'string' ? contact : contact?.name;
+}
