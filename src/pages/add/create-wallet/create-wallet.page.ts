@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
   IonBackButton,
@@ -97,6 +97,8 @@ export class CreateWalletPage implements OnInit {
   private readonly twc = inject(TwcProvider);
   private readonly defaults = inject(ConfigProvider).getDefaults();
 
+  private readonly firstField = viewChild.required(IonInput);
+
   private readonly values = signal({
     walletName: '',
     myName: '',
@@ -128,6 +130,11 @@ export class CreateWalletPage implements OnInit {
 
   ngOnInit(): void {
     if (this.isShared()) this.setTotalVelkers(this.defaults.wallet.totalVelkers);
+  }
+
+  /** One can type at once. */
+  ionViewDidEnter(): void {
+    if (!this.values().walletName) void this.firstField().setFocus();
   }
 
   /** More than half of the members have to sign, unless the user chooses otherwise. */

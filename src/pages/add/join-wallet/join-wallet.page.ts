@@ -7,6 +7,7 @@ import {
   input,
   signal,
   untracked,
+  viewChild,
 } from '@angular/core';
 import { FormField, FormRoot, form, pattern, required } from '@angular/forms/signals';
 import {
@@ -86,6 +87,8 @@ export class JoinWalletPage implements OnInit, OnDestroy {
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
 
+  private readonly firstField = viewChild.required(IonInput);
+
   private readonly values = signal({
     myName: '',
     invitationCode: '',
@@ -123,6 +126,11 @@ export class JoinWalletPage implements OnInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.events.unsubscribe('Local/InvitationScan', this.updateInvitationCodeHandler);
+  }
+
+  /** One can type at once. */
+  ionViewDidEnter(): void {
+    if (!this.values().myName) void this.firstField().setFocus();
   }
 
   protected seedOptionsChange(selectedSeed: SeedSource): void {

@@ -2,12 +2,28 @@ import { Page, expect } from '@playwright/test';
 import { pushOnTab } from './app';
 import { collectErrors, test } from './test';
 
+test('makes a key with wallets of several coins', async ({ page }) => {
+  await openWalletTab(page);
+  await pushOnTab(page, 'SelectCurrencyPage', { isZeroState: true });
+  const create = page.getByRole('button', { name: 'Create' });
+  for (const coin of await page.getByRole('switch').all()) await coin.click();
+  await expect(create).toBeDisabled();
+  await page.getByRole('switch', { name: 'Bitcoin' }).click();
+  await page.getByRole('switch', { name: 'Ethereum' }).click();
+  await create.click();
+  await learnWhatAKeyIs(page);
+  await goWithoutPassword(page);
+  await expect(page.locator('page-select-currency')).toHaveCount(0);
+  await pushOnTab(page, 'AddWalletPage');
+  await expect(page.locator('page-add-wallet ion-item')).toHaveText(/GROUP 1\s*2 Wallets/);
+});
+
 test('three people make a wallet together', async ({ browser, errors, page: ann }) => {
   test.slow(); // News of others come every 15 seconds.
   const [ben, cleo] = await Promise.all([browser.newPage(), browser.newPage()]);
   const othersErrors = [ben, cleo].map((page) => collectErrors(page));
 
-  await start(ann);
+  await openMenu(ann);
   await ann.getByText('Shared Wallet', { exact: true }).click();
   await ann.getByText('Bitcoin (BTC)').click();
   await ann.getByLabel('Wallet name').fill('Family');
@@ -34,33 +50,51 @@ test('three people make a wallet together', async ({ browser, errors, page: ann 
   expect([errors, ...othersErrors]).toEqual([[], [], []]);
 });
 
-test('gives up a wallet that nobody joined', async ({ page }) => {
-  await start(page);
+test('makes a wallet on the second try, and gives it up again', async ({
+  errors,
+  page,
+  services,
+}) => {
+  await openMenu(page);
   await page.getByText('Shared Wallet', { exact: true }).click();
   await page.getByText('Norvane (NVX)').click();
-  await page.getByLabel('Wallet name').fill('Boat');
+  await expect(page.getByLabel('Wallet name')).toBeFocused();
+  await page.keyboard.type('Boat');
   await page.getByLabel('Your name').fill('Ann');
+  await fetch(`${services['control']}/faults`, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify([{ path: '/createWallet', times: 1, status: 500 }]),
+  });
   await page.getByRole('button', { name: 'Create' }).click();
   await learnWhatAKeyIs(page);
+  await page.getByRole('alertdialog', { name: 'Error' }).getByRole('button').click();
+  expect(errors.splice(0)).toContainEqual(expect.stringContaining('could not create wallet'));
+
+  await page.getByRole('button', { name: 'Create' }).click();
   await goWithoutPassword(page);
+  await expect(page.getByText('Boat [2-of-3]')).toBeVisible();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect(page.locator('page-velkers')).toBeHidden();
-  await page.reload();
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   await pushOnTab(page, 'AddWalletPage');
   await expect(page.getByText('Create New Key')).toBeVisible();
   await expect(page.locator('page-add-wallet ion-item')).toHaveCount(0);
 });
 
-async function start(page: Page): Promise<void> {
+async function openWalletTab(page: Page): Promise<void> {
   await page.goto('/?ionic:animated=false');
   await page.getByRole('tab', { name: 'Wallet' }).click();
+}
+
+async function openMenu(page: Page): Promise<void> {
+  await openWalletTab(page);
   await pushOnTab(page, 'AddPage');
 }
 
 async function join(page: Page, name: string, invitation: string): Promise<void> {
-  await start(page);
+  await openMenu(page);
   await page.getByText('Join Shared Wallet').click();
   await page.getByLabel('Your name').fill(name);
   await page.getByLabel('Wallet invitation').fill(`velk:${invitation}`);
