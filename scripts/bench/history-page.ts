@@ -19,6 +19,19 @@ const bench = {
     return wallets.getAddress(wallet);
   },
 
+  /** Makes keys with a wallet of each account and coin, until there are as many wallets. */
+  async createWallets(count: number): Promise<void> {
+    const { profile } = await started;
+    let keyId: string | undefined;
+    for (let i = 0; i < count; i++) {
+      const account = Math.floor(i / 2) % 10;
+      if (i % 20 === 0) keyId = undefined;
+      const coin = i % 2 ? 'btc' : 'nvx';
+      const wallet = await profile.createWallet(!!keyId, { keyId, coin, account, m: 1, n: 1 });
+      keyId = wallet.keyId;
+    }
+  },
+
   /** Gives milliseconds: all in all, and of the longest pause in which the screen stood still. */
   async synchronise(): Promise<{ entries: number; time: number; pause: number }> {
     const { profile, wallets } = await started;

@@ -30,7 +30,7 @@ export const historyMeasures: Measure[] = [
   },
 ];
 
-async function buildPage(): Promise<string> {
+export async function buildPage(): Promise<string> {
   const folder = `${process.cwd()}/dist/bench`;
   await mkdir(folder, { recursive: true });
   await writeFile(`${folder}/index.html`, '<!doctype html><script src="page.js"></script>');

@@ -4,6 +4,7 @@ import { historyMeasures } from './history';
 import { keyMeasures } from './keys';
 import { type Measure, take } from './measure';
 import { paymentMeasures } from './payments';
+import { refreshMeasures } from './refresh';
 import { startMeasures } from './start';
 import { walletServiceMeasures } from './wallet-service';
 import { walletViewMeasures } from './wallet-view';
@@ -15,6 +16,7 @@ const measures: Measure[] = [
   ...startMeasures,
   ...historyMeasures,
   ...walletViewMeasures,
+  ...refreshMeasures,
 ];
 const [wanted = '', isChild] = process.argv.slice(2);
 

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { ADD } from './add';
+import { HOME } from './home';
 import { openModal, push } from '../../e2e/app';
 import { RECEIVE } from './receive';
 import { WALLET } from './wallet';
@@ -19,6 +20,7 @@ export interface Screen {
 export const SCREENS: Screen[] = [
   { name: 'tabs-trade', open: (page) => openTab(page, 'Trade') },
   { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
+  ...HOME,
   { name: 'tabs-news', open: (page) => openTab(page, 'News') },
   { name: 'tabs-shop', open: (page) => openTab(page, 'Shop') },
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },

@@ -43,6 +43,10 @@ export const env = {
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,
   /** Tells what a wallet with a single address is good for. */
   singleAddressHelp: `${SERVICES}/fernwick/single-address`,
+  /** Tells why people of some countries can't be served. */
+  bannedCountriesHelp: `${SERVICES}/fernwick/countries`,
+  /** Asks users what they think of the app. */
+  survey: `${SERVICES}/fernwick/survey`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */
   blockExplorer: '127.0.0.1:3232',
   norvaneExplorer: '127.0.0.1:3232',

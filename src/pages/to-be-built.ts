@@ -60,3 +60,58 @@ export class WalletAddressesPage {
   readonly walletId = input.required<string>();
   protected readonly title = 'Wallet Addresses';
 }
+
+@Component({ selector: 'page-coinbase', imports: frame.imports, template: frame.template })
+export class CoinbasePage {
+  protected readonly title = 'Coinbase';
+}
+
+@Component({ selector: 'page-quenro-card', imports: frame.imports, template: frame.template })
+export class QuenroCardPage {
+  readonly id = input.required<string>();
+  protected readonly title = 'Card';
+}
+
+@Component({ selector: 'page-quenro-card-intro', imports: frame.imports, template: frame.template })
+export class QuenroCardIntroPage {
+  protected readonly title = 'Card';
+}
+
+@Component({ selector: 'page-send-feedback', imports: frame.imports, template: frame.template })
+export class SendFeedbackPage {
+  readonly score = input.required<number>();
+  readonly fromCard = input<boolean>();
+  protected readonly title = 'Feedback';
+}
+
+@Component({ selector: 'page-settings', imports: frame.imports, template: frame.template })
+export class SettingsPage {
+  protected readonly title = 'Settings';
+}
+
+@Component({ selector: 'page-shapeshift', imports: frame.imports, template: frame.template })
+export class ShapeshiftPage {
+  protected readonly title = 'Exchange';
+}
+
+@Component({ selector: 'page-wallet-export', imports: frame.imports, template: frame.template })
+export class WalletExportPage {
+  readonly walletId = input.required<string>();
+  protected readonly title = 'Export Wallet';
+}
+
+@Component({
+  selector: 'page-wallet-group-settings',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class WalletGroupSettingsPage {
+  readonly keyId = input.required<string>();
+  protected readonly title = 'Key settings';
+}
+
+@Component({ selector: 'page-wallet-settings', imports: frame.imports, template: frame.template })
+export class WalletSettingsPage {
+  readonly walletId = input.required<string>();
+  protected readonly title = 'Wallet settings';
+}

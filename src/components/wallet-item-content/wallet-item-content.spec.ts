@@ -12,6 +12,11 @@ it.each([
   ['the last balance known', { cachedStatus: {}, lastKnownBalance: '0.25 BTC' }, '0.25BTC'],
   ['no balance known', { lastKnownBalance: null }, 'BTC'],
   ['an empty wallet of the last run', { lastKnownBalance: '0.00 BTC' }, '0 BTC'],
+  [
+    'its first payment',
+    { cachedStatus: STATUS, lastKnownBalance: '0.00 BTC' },
+    '1.50BTC 90,000.00 USD',
+  ],
   ['a status', { cachedStatus: STATUS }, '1.50BTC 90,000.00 USD'],
   ['no rates', { cachedStatus: { ...STATUS, totalBalanceAlternative: undefined } }, '1.50BTC USD'],
   ['nothing to spend', { cachedStatus: { ...STATUS, availableBalanceSat: 0 } }, '0 BTC 0 USD'],

@@ -25,9 +25,9 @@ export class WalletItemContent {
   }
 
   protected hasZeroBalance(wallet: Wallet, currency: string): boolean {
-    return (
-      wallet.cachedStatus?.availableBalanceSat === 0 ||
-      this.getLastKownBalance(wallet, currency) === '0.00'
-    );
+    const available = wallet.cachedStatus?.availableBalanceSat;
+    // The last known balance is of an earlier time: it must not hide a payment that has come since.
+    if (available !== undefined) return available === 0;
+    return this.getLastKownBalance(wallet, currency) === '0.00';
   }
 }

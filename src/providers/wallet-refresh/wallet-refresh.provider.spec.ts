@@ -191,7 +191,7 @@ it.each([
   expect(wallets[0]).toMatchObject({ cachedStatus: undefined, error: text, errorObj: error });
   expect(told.at(-1)).toBe(`a status {"finished":true,"error":"${text}"}`);
   failures = {};
-  await refresh.fetchAllWalletsStatus();
+  void refresh.fetchAllWalletsStatus();
   await pass(0);
   expect(wallets[0]).toMatchObject({ error: undefined, errorObj: undefined });
   expect(refresh.accessDenied()).toBe(isDenied);

@@ -23,8 +23,6 @@ interface RefreshOptions extends StatusOptions {
 
 const NOTIFICATION_PERIOD = 3000;
 const REFRESH_PERIOD = 5000;
-/** Milliseconds of work between two looks at the screen. */
-const SLICE = 30;
 
 const CHANGES_HISTORY = ['NewIncomingTx', 'NewOutgoingTx', 'NewBlock'];
 
@@ -199,14 +197,11 @@ export class WalletRefresh {
       }
     };
 
-    // Each request is signed, which adds up.
-    let sliceEnd = performance.now() + SLICE;
     for (const wallet of [...this.profile.wallet.values()]) {
       if (!wallet) continue;
       void refresh(wallet);
-      if (performance.now() < sliceEnd) continue;
+      // All run side by side, but signing many requests at once would hold up the screen.
       await new Promise((resolve) => setTimeout(resolve));
-      sliceEnd = performance.now() + SLICE;
     }
   }
 

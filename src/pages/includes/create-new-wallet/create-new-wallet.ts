@@ -10,7 +10,7 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
   imports: [ActionCardComponent, IonButton, TranslatePipe],
   template: `
     <action-card>
-      <img action-card-header src="assets/img/add/first-wallet.svg" alt="" />
+      <img action-card-header class="picture" src="assets/img/tabs/wallet.svg" alt="" />
       <ion-button action-card-button expand="block" (click)="goToAddWalletPage()">
         {{ 'Get Started' | translate }}
       </ion-button>
