@@ -9,7 +9,7 @@ import { PopupProvider } from '../../src/providers/popup/popup.provider';
 import { ProfileProvider } from '../../src/providers/profile/profile.provider';
 import { WalletProvider } from '../../src/providers/wallet/wallet.provider';
 
-/** What `history.ts` asks of the app's wallets in the browser, where they run without screens. */
+/** What `history.ts` and `refresh.ts` ask of the app's wallets in the browser, where they run without screens. */
 const bench = {
   /** Makes a wallet and gives its address. */
   async createWallet(): Promise<string> {
@@ -19,7 +19,7 @@ const bench = {
     return wallets.getAddress(wallet);
   },
 
-  /** Makes keys with a wallet of each account and coin, until there are as many wallets. */
+  /** Twenty to a key. */
   async createWallets(count: number): Promise<void> {
     const { profile } = await started;
     let keyId: string | undefined;

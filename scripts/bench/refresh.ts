@@ -8,8 +8,8 @@ import type { Measure } from './measure';
 declare const bench: Bench;
 
 const WALLETS = 100;
-/** In which the app hears of a new block for each wallet. */
-const NEWS = 20_000;
+/** In which the app checks each key once, and hears of a new block for each wallet. */
+const SETTLING = 60_000;
 
 export const refreshMeasures: Measure[] = [
   {
@@ -28,8 +28,6 @@ export const refreshMeasures: Measure[] = [
         await page.goto(url);
         await page.getByRole('tab', { name: 'Wallet' }).click();
         await page.locator('page-home .total').waitFor();
-        // Each key is checked in the first minute.
-        await page.waitForTimeout(60_000);
         for (const coin of ['btc', 'nvx']) {
           await fetch(`${services['control']}/mine`, {
             method: 'POST',
@@ -37,7 +35,7 @@ export const refreshMeasures: Measure[] = [
             body: JSON.stringify({ coin, network: 'livenet' }),
           });
         }
-        await page.waitForTimeout(NEWS);
+        await page.waitForTimeout(SETTLING);
         await page.getByRole('tab', { name: 'News' }).click();
         await slowDown(page);
         const { time, longest } = await refresh(page);
@@ -68,6 +66,5 @@ async function refresh(page: Page): Promise<{ time: number; longest: number }> {
   const time = Date.now() - start;
   await page.waitForTimeout(1000);
   const durations = await tasks.evaluate((tasks) => tasks.map(({ duration }) => duration));
-  console.log(durations.join(' '));
   return { time, longest: Math.max(0, ...durations) };
 }
