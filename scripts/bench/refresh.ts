@@ -8,8 +8,10 @@ import type { Measure } from './measure';
 declare const bench: Bench;
 
 const WALLETS = 100;
-/** In which the app checks each key once, and hears of a new block for each wallet. */
+/** In which the app checks each key once. */
 const SETTLING = 60_000;
+/** In which it hears of a new block for each wallet. */
+const NEWS = 20_000;
 
 export const refreshMeasures: Measure[] = [
   {
@@ -28,6 +30,7 @@ export const refreshMeasures: Measure[] = [
         await page.goto(url);
         await page.getByRole('tab', { name: 'Wallet' }).click();
         await page.locator('page-home .total').waitFor();
+        await page.waitForTimeout(SETTLING);
         for (const coin of ['btc', 'nvx']) {
           await fetch(`${services['control']}/mine`, {
             method: 'POST',
@@ -35,7 +38,7 @@ export const refreshMeasures: Measure[] = [
             body: JSON.stringify({ coin, network: 'livenet' }),
           });
         }
-        await page.waitForTimeout(SETTLING);
+        await page.waitForTimeout(NEWS);
         await page.getByRole('tab', { name: 'News' }).click();
         await slowDown(page);
         const { time, longest } = await refresh(page);
@@ -55,16 +58,20 @@ async function refresh(page: Page): Promise<{ time: number; longest: number }> {
     return tasks;
   });
   const start = Date.now();
+  let time = 0;
   let answers = 0;
-  const all = new Promise<void>((resolve) => {
-    page.on('response', (response) => {
-      if (response.url().endsWith('/getStatus') && ++answers === WALLETS) resolve();
-    });
+  page.on('response', (response) => {
+    if (!response.url().endsWith('/getStatus')) return;
+    answers++;
+    time = Date.now() - start;
   });
   await page.getByRole('tab', { name: 'Wallet' }).click();
-  await all;
-  const time = Date.now() - start;
-  await page.waitForTimeout(1000);
+  for (let seen = -1; seen < answers;) {
+    seen = answers;
+    await page.waitForTimeout(2000);
+  }
+  // The wallet whose news came last is fresh already.
+  if (answers < WALLETS - 1) throw new Error(`Only ${answers} wallets were refreshed`);
   const durations = await tasks.evaluate((tasks) => tasks.map(({ duration }) => duration));
   return { time, longest: Math.max(0, ...durations) };
 }
