@@ -12,9 +12,9 @@ export function merge(target: object, source: object): object {
     // In a text from outside, this name would reach what all records have in common.
     if (value === undefined || key === '__proto__') continue;
     const earlier = Object.hasOwn(fields, key) ? fields[key] : undefined;
-    fields[key] = isRecord(value)
-      ? merge(isRecord(earlier) ? earlier : {}, value)
-      : structuredClone(value);
+    if (isRecord(value)) fields[key] = merge(isRecord(earlier) ? earlier : {}, value);
+    // Cloning is slow, and most values are texts and numbers, which nothing can change.
+    else fields[key] = Array.isArray(value) ? structuredClone(value) : value;
   }
   return target;
 }

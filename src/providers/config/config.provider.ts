@@ -132,6 +132,6 @@ export class ConfigProvider {
   }
 
   private copyDefaults(): Config {
-    return structuredClone(configDefault);
+    return merge({}, configDefault) as Config;
   }
 }
