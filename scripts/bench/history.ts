@@ -46,7 +46,7 @@ export async function buildPage(): Promise<string> {
 }
 
 /** Makes as many payments to an address, all with enough confirmations to be settled. */
-async function pay(control: string, address: string): Promise<void> {
+export async function pay(control: string, address: string): Promise<void> {
   const post = async (path: string, body: object) => {
     const response = await fetch(control + path, {
       method: 'POST',
@@ -65,7 +65,7 @@ async function pay(control: string, address: string): Promise<void> {
   for (let i = 0; i < 12; i++) await post('/mine', {});
 }
 
-async function synchronise(page: Page): Promise<{ time: number; pause: number }> {
+export async function synchronise(page: Page): Promise<{ time: number; pause: number }> {
   const { entries, time, pause } = await page.evaluate(() => bench.synchronise());
   if (entries !== ENTRIES) throw new Error(`There are ${entries} entries`);
   return { time: Math.round(time), pause: Math.round(pause) };

@@ -1,11 +1,12 @@
 import type { Page } from '@playwright/test';
-import { appOf, createWallet, openWallet, skipBackup } from '../../e2e/wallets';
-import type { TxHistoryItem } from '../../src/models/wallet';
 import { build } from '../build.mjs';
+import { buildPage, pay, synchronise } from './history';
+import type { Bench } from './history-page';
 import { inBrowser, SLOW_DOWN, slowDown } from './in-browser';
 import type { Measure } from './measure';
 
-const ENTRIES = 10_000;
+declare const bench: Bench;
+
 const PAGES = 10;
 
 export const walletViewMeasures: Measure[] = [
@@ -13,23 +14,26 @@ export const walletViewMeasures: Measure[] = [
     name: `longest task of a long history, CPU ${SLOW_DOWN} times slower`,
     limit: 100,
     unit: 'ms',
-    measure: async () =>
-      // Only this build hands out its components. It checks itself, so the released one is quicker.
-      inBrowser(await build('development'), async ({ browser, url }) => {
+    measure: async () => {
+      const scripts = await buildPage();
+      return inBrowser(await build('production'), async ({ browser, url, services }) => {
         const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+        // Stores the wallet and its history where the app will look for them.
+        await page.goto(`${url}/assets/appConfig.json`);
+        await page.addScriptTag({ path: `${scripts}/page.js` });
+        await pay(services['control'], await page.evaluate(() => bench.createWallet()));
+        await synchronise(page);
+
         await page.goto(url);
-        await page.locator('page-tabs').waitFor();
-        const { keyId, walletId } = await createWallet(page);
-        await skipBackup(page, keyId);
-        await openWallet(page, walletId, 1);
-        await page.getByText('No transactions').waitFor();
-        await fillHistory(page, walletId);
-        await page.getByRole('button', { name: 'Close' }).click();
-        await page.locator('page-wallet-tabs').waitFor({ state: 'detached' });
+        await page.getByRole('tab', { name: 'Wallet' }).click();
+        const wallet = page.locator('page-home wallet-item-content');
+        await wallet.waitFor();
+        // The app checks the keys first, and reads the history.
+        await page.waitForTimeout(10_000);
         await slowDown(page);
 
         const opening = await longestTask(page, async () => {
-          await openWallet(page, walletId, 1);
+          await wallet.click();
           await page.locator('history-row').first().waitFor();
         });
         const scrolling = await longestTask(page, async () => {
@@ -40,47 +44,17 @@ export const walletViewMeasures: Measure[] = [
           }
         });
         const searching = await longestTask(page, async () => {
-          await page.getByRole('button', { name: 'Search Transactions' }).click();
-          await page.getByRole('searchbox').fill('btc');
+          // By selectors, as looking for roles goes through the whole page, and would count as its work.
+          await page.locator('page-wallet-details [aria-label="Search Transactions"]').click();
+          await page.locator('page-search-tx-modal input').fill('btc');
           await page.locator('page-search-tx-modal history-row').first().waitFor();
         });
         const details = `opening ${opening} ms, scrolling ${scrolling} ms, searching ${searching} ms`;
         return { value: Math.max(opening, scrolling, searching), details };
-      }),
+      });
+    },
   },
 ];
-
-/** As if it had been fetched: that has a measure of its own. */
-async function fillHistory(page: Page, walletId: string): Promise<void> {
-  const app = await appOf(page);
-  await app.evaluate(
-    ({ profile }, [walletId, entries]) => {
-      const now = Date.now() / 1000;
-      const wallet = profile.getWallet(walletId)!;
-      wallet.completeHistory = Array.from({ length: entries }, (_, index): TxHistoryItem => {
-        const txid = index.toString(16).padStart(64, '0');
-        const address = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
-        const amount = 1000 * (index + 1);
-        return {
-          txid,
-          action: index % 3 ? 'received' : 'sent',
-          amount,
-          amountStr: `${amount / 1e8} BTC`,
-          fees: 500,
-          outputs: [{ address, amount, toAddress: address }],
-          addressTo: address,
-          time: now - index * 30_000,
-          confirmations: 20,
-          size: 226,
-          message: `Payment ${index}`,
-          safeConfirmed: '6+',
-        };
-      });
-      wallet.completeHistoryIsValid = true;
-    },
-    [walletId, ENTRIES] as const,
-  );
-}
 
 /** Milliseconds that the screen stood still at most. Below 50, a browser doesn't count them. */
 async function longestTask(page: Page, work: () => Promise<void>): Promise<number> {
