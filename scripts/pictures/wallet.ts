@@ -55,7 +55,13 @@ function entries(count: number): object[] {
   return Array.from({ length: count }, (_, i) => {
     const { age, ...entry } = ENTRIES[i % ENTRIES.length];
     const round = Math.floor(i / ENTRIES.length) * 120;
-    return { confirmations: 20, outputs: [], txid: `${i}`, time: NOW - (age + round) * DAY, ...entry };
+    return {
+      confirmations: 20,
+      outputs: [],
+      txid: `${i}`,
+      time: NOW - (age + round) * DAY,
+      ...entry,
+    };
   });
 }
 
@@ -111,7 +117,11 @@ export const WALLET: Screen[] = [
     ...HEARD,
   }),
   picture('wallet-loading', {
-    wallet: { cachedStatus: undefined, lastKnownBalance: '0.12 BTC', lastKnownBalanceUpdatedOn: NOW - 7200 },
+    wallet: {
+      cachedStatus: undefined,
+      lastKnownBalance: '0.12 BTC',
+      lastKnownBalanceUpdatedOn: NOW - 7200,
+    },
     update: { finished: false },
     address: '',
   }),
@@ -129,7 +139,11 @@ export const WALLET: Screen[] = [
     history: { finished: false, error: 'CONNECTION_ERROR' },
   }),
   picture('wallet-unknown', {
-    wallet: { cachedStatus: undefined, error: 'Wallet not registered', errorObj: 'WALLET_NOT_REGISTERED' },
+    wallet: {
+      cachedStatus: undefined,
+      error: 'Wallet not registered',
+      errorObj: 'WALLET_NOT_REGISTERED',
+    },
     update: { finished: true },
   }),
   picture('wallet-masked', {
@@ -145,7 +159,11 @@ export const WALLET: Screen[] = [
       canSign: false,
       usingCustomTWS: true,
       isPrivKeyEncrypted: true,
-      cachedStatus: { ...STATUS, totalBalanceStr: '1,234,567.12345678 BCH', wallet: { singleAddress: true } },
+      cachedStatus: {
+        ...STATUS,
+        totalBalanceStr: '1,234,567.12345678 BCH',
+        wallet: { singleAddress: true },
+      },
     },
     update: { finished: false },
     warning: true,
@@ -198,7 +216,7 @@ interface App {
 async function open(page: Page, { isPhone, address, ...facts }: Facts): Promise<void> {
   const wallet = {
     id: 'w',
-    name: 'Everyday',
+    name: 'Personal Wallet [BTC]',
     coin: 'btc',
     network: 'livenet',
     m: 1,
@@ -224,9 +242,7 @@ async function open(page: Page, { isPhone, address, ...facts }: Facts): Promise<
   await page.locator('page-wallet-details ion-title').waitFor();
   await page.evaluate(
     ([{ update, history, warning }, address]) => {
-      const { events } = ng.getComponent<App>(
-        document.querySelector('app-root'),
-      ).navigationEvents;
+      const { events } = ng.getComponent<App>(document.querySelector('app-root')).navigationEvents;
       const details = ng.getComponent<Record<string, { set(value: unknown): void }>>(
         document.querySelector('page-wallet-details'),
       );
