@@ -1,10 +1,10 @@
 import { Page, expect } from '@playwright/test';
-import { pushOnTab } from './app';
 import { collectErrors, test } from './test';
+import { pushPage } from './wallets';
 
 test('makes a key with wallets of several coins', async ({ page }) => {
   await openWalletTab(page);
-  await pushOnTab(page, 'SelectCurrencyPage', { isZeroState: true });
+  await pushPage(page, 'SelectCurrencyPage', { isZeroState: true });
   const create = page.getByRole('button', { name: 'Create' });
   for (const coin of await page.getByRole('switch').all()) await coin.click();
   await expect(create).toBeDisabled();
@@ -14,7 +14,7 @@ test('makes a key with wallets of several coins', async ({ page }) => {
   await learnWhatAKeyIs(page);
   await goWithoutPassword(page);
   await expect(page.locator('page-select-currency')).toHaveCount(0);
-  await pushOnTab(page, 'AddWalletPage');
+  await pushPage(page, 'AddWalletPage');
   await expect(page.locator('page-add-wallet ion-item')).toHaveText(/GROUP 1\s*2 Wallets/);
 });
 
@@ -78,7 +78,7 @@ test('makes a wallet on the second try, and gives it up again', async ({
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect(page.locator('page-velkers')).toBeHidden();
   await openWalletTab(page);
-  await pushOnTab(page, 'AddWalletPage');
+  await pushPage(page, 'AddWalletPage');
   await expect(page.getByText('Create New Key')).toBeVisible();
   await expect(page.locator('page-add-wallet ion-item')).toHaveCount(0);
 });
@@ -90,7 +90,7 @@ async function openWalletTab(page: Page): Promise<void> {
 
 async function openMenu(page: Page): Promise<void> {
   await openWalletTab(page);
-  await pushOnTab(page, 'AddPage');
+  await pushPage(page, 'AddPage');
 }
 
 async function join(page: Page, name: string, invitation: string): Promise<void> {

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
-import { openWallet, pushOnTab } from '../../e2e/app';
+import { openWallet } from '../../e2e/app';
+import { pushPage } from '../../e2e/wallets';
 import type { PageName, PageParams } from '../../src/pages/registry';
 import type { Screen } from './screens';
 
@@ -81,7 +82,7 @@ async function openPage<N extends PageName>(
   params?: PageParams<N>,
 ): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
-  await pushOnTab(page, name, params);
+  await pushPage(page, name, params);
 }
 
 async function openSlides(page: Page): Promise<void> {

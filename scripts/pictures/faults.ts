@@ -4,7 +4,9 @@ import type { Page } from '@playwright/test';
 export async function findFaults(page: Page): Promise<string[]> {
   const unnamed = (await page.locator('body').ariaSnapshot())
     .split('\n')
-    .filter((line) => /- (button|checkbox|combobox|link|searchbox|switch|tab|textbox)(?= \[|:|$)/.test(line))
+    .filter((line) =>
+      /- (button|checkbox|combobox|link|searchbox|switch|tab|textbox)(?= \[|:|$)/.test(line),
+    )
     .map((line) => `no name: ${line.trim()}`);
   return [...(await page.evaluate(findInPage)), ...unnamed];
 }
@@ -88,7 +90,8 @@ function findInPage(): string[] {
     // A link within a sentence is as high as its line.
     if (element.matches('p a') || isDisabled(element)) return;
     const root = element.getRootNode();
-    const line = element.closest('ion-item, label') ?? (root instanceof ShadowRoot ? root.host : element);
+    const line =
+      element.closest('ion-item, label') ?? (root instanceof ShadowRoot ? root.host : element);
     const target = line.closest('ion-item') ?? line;
     const { width, height } = target.getBoundingClientRect();
     if (width < 43.5 || height < 43.5) {

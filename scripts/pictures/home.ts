@@ -18,7 +18,12 @@ interface Facts {
 
 const NVX: Facts = { name: 'Savings', coin: 'nvx', amount: '4,417.23', value: '1,027.16' };
 const BTC: Facts = { name: 'Everyday', coin: 'btc', amount: '0.12345678', value: '11,234.57' };
-const ETH: Facts = { name: 'Personal Wallet [ETH]', coin: 'eth', amount: '2.50', value: '8,125.00' };
+const ETH: Facts = {
+  name: 'Personal Wallet [ETH]',
+  coin: 'eth',
+  amount: '2.50',
+  value: '8,125.00',
+};
 const EMPTY: Facts = { amount: '0.00', value: '0.00' };
 const UNBACKED = { needsBackup: true };
 

@@ -9,8 +9,9 @@ const ADDRESSES = {
   eth: '0x32ed5be73f5c395621287f5cbe1da96caf3c5dec',
 };
 
-const PHRASE =
-  'legal winner thank year wave sausage worth useful legal winner thank yellow'.split(' ');
+const PHRASE = 'legal winner thank year wave sausage worth useful legal winner thank yellow'.split(
+  ' ',
+);
 
 interface Facts {
   coin?: keyof typeof ADDRESSES;

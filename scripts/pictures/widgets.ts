@@ -79,7 +79,9 @@ async function openSheet(page: Page, create: string, ...args: unknown[]): Promis
   await openPage(page, 'WidgetsPage');
   await page.evaluate(
     async ([create, args]) => {
-      const { sheets } = ng.getComponent<{ sheets: Sheets }>(document.querySelector('page-widgets'));
+      const { sheets } = ng.getComponent<{ sheets: Sheets }>(
+        document.querySelector('page-widgets'),
+      );
       await sheets[create](...args).present();
     },
     [create, args] as const,
