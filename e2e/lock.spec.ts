@@ -183,9 +183,12 @@ test('a known finger unlocks, and only that', async ({ page, phone }) => {
   phone.finger = 'userCancel';
   await startLocked(page, phone, 'Fingerprint');
   await expect(page.getByText('Unlock App')).toBeVisible();
-  await expect.poll(() => phone.calls).toContain('BiometricAuthNative.internalAuthenticate');
+  const checks = () =>
+    phone.calls.filter((call) => call === 'BiometricAuthNative.internalAuthenticate').length;
+  await expect.poll(checks).toBe(1);
   await phone.pressBack();
   await page.getByRole('button', { name: 'Scan again' }).click();
+  await expect.poll(checks).toBe(2);
   await expect(page.locator('lock-screen')).toBeVisible();
 
   phone.finger = undefined;

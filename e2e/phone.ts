@@ -35,10 +35,11 @@ export class Phone {
     BiometricAuthNative: {
       checkBiometry: () => ({ isAvailable: true, biometryType: 3, biometryTypes: [3] }),
       internalAuthenticate: async () => {
+        const code = this.finger;
         // Shown in place of the app.
         await this.pause();
         setTimeout(() => void this.resume(), 50);
-        if (this.finger) throw Object.assign(new Error('No finger'), { code: this.finger });
+        if (code) throw Object.assign(new Error('No finger'), { code });
       },
     },
     Browser: { close: () => undefined },

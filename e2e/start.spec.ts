@@ -44,8 +44,8 @@ test('starts for the first time, and from then on with the profile it made', asy
   expect(lines.join()).toMatch(
     /Platform ready \(\w+\): Fernwick - v[\d.]+ #\w+ \(android 16 - Fairphone\)/,
   );
-  // Counted as a page view.
-  expect(lines).toContain('page-topcoins');
+  // Counted as a page view, once it has entered.
+  await expect.poll(() => lines).toContain('page-topcoins');
   expect(phone.calls).toEqual(
     expect.arrayContaining(['StatusBar.show', 'ScreenOrientation.lock', 'SplashScreen.hide']),
   );
