@@ -7,7 +7,9 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import type { PendingTxp } from '../models/wallet';
+import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
+import type { PendingTxp, Wallet } from '../models/wallet';
+import type { MultiRecipientItem, RecipientType } from './send/payment';
 import type { Market } from './wallet-details/markets';
 
 /**
@@ -114,4 +116,133 @@ export class WalletGroupSettingsPage {
 export class WalletSettingsPage {
   readonly walletId = input.required<string>();
   protected readonly title = 'Wallet settings';
+}
+
+@Component({ selector: 'page-confirm', imports: frame.imports, template: frame.template })
+export class ConfirmPage {
+  readonly amount = input<number | string>();
+  readonly toAddress = input<string>();
+  readonly coin = input.required<CoinCode>();
+  readonly network = input<NetworkName>();
+  readonly useSendMax = input<boolean>();
+  readonly description = input<string>();
+  readonly paypro = input<PaymentRequestDetails>();
+  readonly data = input<string>();
+  readonly payProUrl = input<string>();
+  readonly requiredFeeRate = input<number | string>();
+  readonly recipientType = input<RecipientType>();
+  readonly name = input<string>();
+  readonly email = input<string>();
+  readonly color = input<string>();
+  readonly fromMultiSend = input<boolean>();
+  readonly totalAmount = input<number>();
+  readonly recipients = input<MultiRecipientItem[]>();
+  protected readonly title = 'Confirm';
+}
+
+@Component({ selector: 'page-confirm-invoice', imports: frame.imports, template: frame.template })
+export class ConfirmInvoicePage {
+  readonly invoiceData = input.required<object>();
+  readonly invoiceId = input.required<string>();
+  protected readonly title = 'Confirm';
+}
+
+@Component({ selector: 'page-paper-wallet', imports: frame.imports, template: frame.template })
+export class PaperWalletPage {
+  readonly privateKey = input<string>();
+  protected readonly title = 'Sweep paper wallet';
+}
+
+@Component({ selector: 'page-addressbook', imports: frame.imports, template: frame.template })
+export class AddressbookPage {
+  protected readonly title = 'Contacts';
+}
+
+@Component({ selector: 'page-addressbook-add', imports: frame.imports, template: frame.template })
+export class AddressbookAddPage {
+  readonly addressbookEntry = input<string>();
+  protected readonly title = 'Add Contact';
+}
+
+@Component({ selector: 'page-multi-send', imports: frame.imports, template: frame.template })
+export class MultiSendPage {
+  protected readonly title = 'Multiple Recipients';
+}
+
+@Component({ selector: 'page-transfer-to-modal', imports: frame.imports, template: frame.template })
+export class TransferToModalPage {
+  readonly wallet = input.required<Wallet>();
+  protected readonly title = 'Contacts';
+}
+
+@Component({
+  selector: 'page-quenro-card-top-up',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class QuenroCardTopUpPage {
+  readonly id = input<string>();
+  readonly toWalletId = input<string>();
+  readonly cardName = input<string>();
+  readonly amount = input<number | null>();
+  readonly currency = input<string>();
+  readonly coin = input<CoinCode>();
+  readonly useSendMax = input<boolean>();
+  protected readonly title = 'Add Funds';
+}
+
+@Component({
+  selector: 'page-shapeshift-confirm',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class ShapeshiftConfirmPage {
+  readonly id = input<string>();
+  readonly toWalletId = input<string>();
+  readonly cardName = input<string>();
+  readonly amount = input<number | null>();
+  readonly currency = input<string>();
+  readonly coin = input<CoinCode>();
+  readonly useSendMax = input<boolean>();
+  protected readonly title = 'Exchange';
+}
+
+@Component({
+  selector: 'page-confirm-card-purchase',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class ConfirmCardPurchasePage {
+  readonly id = input<string>();
+  readonly toWalletId = input<string>();
+  readonly cardName = input<string>();
+  readonly amount = input<number | null>();
+  readonly currency = input<string>();
+  readonly coin = input<CoinCode>();
+  readonly useSendMax = input<boolean>();
+  protected readonly title = 'Confirm Purchase';
+}
+
+@Component({ selector: 'page-buy-coinbase', imports: frame.imports, template: frame.template })
+export class BuyCoinbasePage {
+  readonly id = input<string>();
+  readonly toWalletId = input<string>();
+  readonly cardName = input<string>();
+  readonly amount = input<number | null>();
+  readonly currency = input<string>();
+  readonly coin = input<CoinCode>();
+  readonly useSendMax = input<boolean>();
+  protected readonly title = 'Buy';
+}
+
+@Component({ selector: 'page-sell-coinbase', imports: frame.imports, template: frame.template })
+export class SellCoinbasePage {
+  readonly id = input<string>();
+  readonly toWalletId = input<string>();
+  readonly cardName = input<string>();
+  readonly amount = input<number | null>();
+  readonly currency = input<string>();
+  readonly coin = input<CoinCode>();
+  readonly useSendMax = input<boolean>();
+  protected readonly title = 'Sell';
 }

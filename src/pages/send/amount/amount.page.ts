@@ -7,6 +7,7 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
+import type { NextPage, RecipientType } from '../payment';
 
 /** The amount keypad. A placeholder until that is built. */
 @Component({
@@ -26,10 +27,25 @@ import {
 })
 export class AmountPage {
   readonly toAddress = input<string>();
-  readonly id = input<string>();
-  readonly recipientType = input<string>();
-  readonly name = input<string>();
+  /** One coin, or several with commas between. */
   readonly coin = input<string>();
+  /** The money that is typed at first. */
+  readonly currency = input<string>();
+  /** Amounts are typed in `currency`, or in the only coin. */
+  readonly fixedUnit = input<boolean>();
+  readonly onlyIntegers = input<boolean>();
+  /** The page that follows, if not the one that confirms a payment. */
+  readonly nextPage = input<NextPage>();
+  readonly id = input<string>();
+  readonly toWalletId = input<string>();
+  readonly cardName = input<string>();
+  readonly recipientType = input<RecipientType>();
+  readonly name = input<string>();
+  readonly email = input<string>();
+  readonly color = input<string>();
+  readonly description = input<string>();
   readonly network = input<string>();
-  readonly nextPage = input<string>();
+  readonly showBalance = input<boolean>();
+  /** Gives the amount back to the list of recipients. */
+  readonly useAsModal = input<boolean>();
 }
