@@ -1,0 +1,71 @@
+import { TestBed } from '@angular/core/testing';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import type { MemoryPersistence } from '../persistence/testing';
+import { TwcProvider } from '../twc/twc.provider';
+import { AddressBookProvider } from './address-book.provider';
+
+const btc = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const eth = 'eth:0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+const testnet = 'bitcoin:mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV';
+const contact = (address: string, name = 'Ann') => ({ name, email: '', address, photo: 'x.svg' });
+
+describe('AddressBookProvider', () => {
+  let book: AddressBookProvider;
+  let storage: MemoryPersistence['storage'];
+  const stored = (network: string) => storage.texts.get(`addressbook-${network}`);
+
+  beforeEach(async () => {
+    vi.spyOn(console, 'debug').mockReturnValue();
+    await TestBed.inject(TwcProvider).load();
+    storage = (TestBed.inject(PersistenceProvider) as MemoryPersistence).storage;
+    book = TestBed.inject(AddressBookProvider);
+  });
+
+  it('keeps a book for each network, also when changes overlap', async () => {
+    expect(await book.list()).toEqual({});
+    expect(await book.get(btc)).toBeUndefined();
+    await Promise.all([btc, eth, testnet].map((address) => book.add(contact(address))));
+    expect(stored('livenet')).toBe(JSON.stringify({ [btc]: contact(btc), [eth]: contact(eth) }));
+    expect(Object.keys(await book.list())).toEqual([btc, eth, testnet]);
+    expect(await book.get(testnet)).toEqual(contact(testnet));
+
+    await expect(book.add(contact(btc, 'Bob'))).rejects.toThrow('Entry already exist');
+    expect(await book.get(btc)).toEqual(contact(btc));
+    await Promise.all([book.remove(btc), book.remove(eth)]);
+    expect(stored('livenet')).toBe('{}');
+    expect(await book.list()).toEqual({ [testnet]: contact(testnet) });
+  });
+
+  it.each([
+    ['a list', [contact(btc)], {}],
+    ['a text in a text', JSON.stringify(JSON.stringify({ [btc]: 'Ann' })), { [btc]: 'Ann' }],
+  ])('reads a book that is %s', async (_, value, list) => {
+    await storage.set('addressbook-livenet', value);
+    expect(await book.list()).toEqual(list);
+    await book.add(contact(eth));
+    expect(JSON.parse(stored('livenet')!)).toEqual({ ...list, [eth]: contact(eth) });
+  });
+
+  it('knows two names of one address', async () => {
+    await storage.set('addressbook-livenet', { [btc]: 'Ann', [eth]: '' });
+    await storage.set('addressbook-testnet', { [btc]: 'Bob' });
+    expect([await book.get(btc), (await book.list())[btc]]).toEqual(['Bob', 'Ann']);
+    await expect(book.remove(eth)).rejects.toThrow('Entry does not exist');
+  });
+
+  it('says what failed, and then changes nothing', async () => {
+    await expect(book.add(contact('bitcoin'))).rejects.toThrow();
+    await expect(book.add(contact('nonsense'))).rejects.toThrow('Not valid bitcoin address');
+    await expect(book.remove(btc)).rejects.toThrow('Addressbook is empty');
+    await book.add(contact(btc));
+    const write = vi.spyOn(storage, 'set').mockRejectedValue(new Error('full'));
+    await expect(book.add(contact(eth))).rejects.toThrow('Error adding new entry');
+    await expect(book.remove(btc)).rejects.toThrow('Error deleting entry');
+    write.mockRestore();
+    expect(await book.list()).toEqual({ [btc]: contact(btc) });
+
+    storage.texts.set('addressbook-testnet', '{');
+    await expect(book.list()).rejects.toThrow('Could not get the Addressbook');
+    await expect(book.get(btc)).rejects.toThrow();
+  });
+});
