@@ -15,6 +15,8 @@ describe('DateFormat', () => {
     dates.language = 'fr';
     expect(dates.month(time)).toBe('juillet');
     expect(dates.date(time, 'en')).toBe('Jul 5, 2024');
+    expect(dates.dateTime(time)).toBe('07/05/2024 12:00 am');
+    expect(dates.dateTime(new Date(2024, 10, 12, 13, 7))).toBe('11/12/2024 01:07 pm');
   });
 
   it.each([

@@ -39,6 +39,20 @@ export class DateFormat {
     return `${month} ${date.getDate()}, ${date.getFullYear()}`;
   }
 
+  /** "01/05/2024 03:07 pm" */
+  dateTime(time: number | Date): string {
+    const date = new Date(time);
+    const hours = date.getHours();
+    const [month, day, hour, minute] = [
+      date.getMonth() + 1,
+      date.getDate(),
+      hours % 12 || 12,
+      date.getMinutes(),
+    ].map((count) => String(count).padStart(2, '0'));
+    const half = hours < 12 ? 'am' : 'pm';
+    return `${month}/${day}/${date.getFullYear()} ${hour}:${minute} ${half}`;
+  }
+
   /** "5 minutes ago" */
   timeAgo(time: number | Date, language = this.language): string {
     this.clock();
