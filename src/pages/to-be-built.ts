@@ -8,7 +8,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
-import type { PendingTxp, Wallet } from '../models/wallet';
+import type { PendingTxp } from '../models/wallet';
 import type { MultiRecipientItem, RecipientType } from './send/payment';
 import type { Market } from './wallet-details/markets';
 
@@ -167,12 +167,6 @@ export class AddressbookAddPage {
 @Component({ selector: 'page-multi-send', imports: frame.imports, template: frame.template })
 export class MultiSendPage {
   protected readonly title = 'Multiple Recipients';
-}
-
-@Component({ selector: 'page-transfer-to-modal', imports: frame.imports, template: frame.template })
-export class TransferToModalPage {
-  readonly wallet = input.required<Wallet>();
-  protected readonly title = 'Contacts';
 }
 
 @Component({

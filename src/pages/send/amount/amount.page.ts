@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, inject, input } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -7,7 +7,8 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import type { NextPage, RecipientType } from '../payment';
+import { Overlay } from '../../../providers/overlay/overlay';
+import type { NextPage, RecipientType, TypedPayment } from '../payment';
 
 /** The amount keypad. A placeholder until that is built. */
 @Component({
@@ -46,6 +47,8 @@ export class AmountPage {
   readonly description = input<string>();
   readonly network = input<string>();
   readonly showBalance = input<boolean>();
-  /** Gives the amount back to the list of recipients. */
+  /** It stands in a modal of its own, which closes with the payment. */
   readonly useAsModal = input<boolean>();
+
+  readonly overlay = inject<Overlay<TypedPayment>>(Overlay, { optional: true });
 }
