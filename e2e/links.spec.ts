@@ -23,10 +23,10 @@ test.describe('on a phone', () => {
     expect(followed).toEqual([]);
     await expect.poll(() => followed).toEqual(['ethereum:0xabc?amount=1']);
 
-    await phone.openUrl('quenro://quenro?secret=s3cret&email=a@b.cd&otp=123');
+    await phone.openUrl('quenro://account?secret=s3cret&email=a@b.cd&otp=123');
     await expect
       .poll(() => followed)
-      .toContain('quenro://quenro?secret=[...]&email=[...]&otp=[...]');
+      .toContain('quenro://account?secret=[...]&email=[...]&otp=[...]');
     await expect.poll(() => phone.calls).toContain('Browser.close');
   });
 
@@ -68,7 +68,7 @@ test.describe('on a desktop', () => {
       ['--url norvane:/Nabc?amount=2', 'norvane:/Nabc?amount=2'],
       ['--url ethereum:/0xabc?amount=1', 'ethereum:/0xabc?value=1'],
       ['--url fernwick://scan', 'fernwick://scan'],
-      ['quenro://quenro?otp=123', 'quenro://quenro?otp=[...]'],
+      ['quenro://account?otp=123', 'quenro://account?otp=[...]'],
     ]) {
       await page.evaluate(
         (text) => (window as unknown as { openUrl(text: string): void }).openUrl(text),

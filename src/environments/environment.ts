@@ -25,6 +25,11 @@ export const env = {
   historicRatesAPI: `${walletService}/v1/fiatrates`,
   /** Ends in a slash. */
   tradingService: `${SERVICES}/`,
+  /**
+   * Takes payments for shops. Ends without a slash. Invoices in coins of the test networks stand on
+   * the same host with "test." in front.
+   */
+  paymentService: 'http://localhost:3234',
   /** The API of the news site. Ends in a slash. Empty while there is no such site. */
   newsAPI: '',
   /** Counts the pages that users open. Ends in a slash. Empty: nobody counts. */

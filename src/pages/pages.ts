@@ -24,6 +24,8 @@ export const PAGES = {
   FinishModalPage: () => import('./finish/finish.page'),
   HomePage: () => import('./home/home.page'),
   ImportWalletPage: () => import('./add/import-wallet/import-wallet.page'),
+  IncomingDataMenuComponent: () =>
+    import('../components/incoming-data-menu/incoming-data-menu.component'),
   InfoSheetComponent: () => import('../components/info-sheet/info-sheet.component'),
   JoinWalletPage: () => import('./add/join-wallet/join-wallet.page'),
   LiveChatPage: () => import('./settings/live-chat/live-chat.page'),

@@ -9,6 +9,7 @@ import {
 } from '@ionic/angular';
 import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
 import type { PendingTxp } from '../models/wallet';
+import type { Invoice } from '../providers/invoice/invoice.provider';
 import type { MultiRecipientItem, RecipientType } from './send/payment';
 import type { Market } from './wallet-details/markets';
 
@@ -65,6 +66,9 @@ export class WalletAddressesPage {
 
 @Component({ selector: 'page-coinbase', imports: frame.imports, template: frame.template })
 export class CoinbasePage {
+  /** Of a login, as the link back to the app holds them. */
+  readonly code = input<string | null>();
+  readonly state = input<string | null>();
   protected readonly title = 'Coinbase';
 }
 
@@ -76,6 +80,10 @@ export class QuenroCardPage {
 
 @Component({ selector: 'page-quenro-card-intro', imports: frame.imports, template: frame.template })
 export class QuenroCardIntroPage {
+  /** Of the account, as the link of its web page holds them. */
+  readonly secret = input<string | null>();
+  readonly email = input<string | null>();
+  readonly otp = input<string | null>();
   protected readonly title = 'Card';
 }
 
@@ -93,6 +101,9 @@ export class SettingsPage {
 
 @Component({ selector: 'page-shapeshift', imports: frame.imports, template: frame.template })
 export class ShapeshiftPage {
+  /** Of a login, as the link back to the app holds them. */
+  readonly code = input<string | null>();
+  readonly state = input<string | null>();
   protected readonly title = 'Exchange';
 }
 
@@ -142,7 +153,7 @@ export class ConfirmPage {
 
 @Component({ selector: 'page-confirm-invoice', imports: frame.imports, template: frame.template })
 export class ConfirmInvoicePage {
-  readonly invoiceData = input.required<object>();
+  readonly invoiceData = input.required<Invoice>();
   readonly invoiceId = input.required<string>();
   protected readonly title = 'Confirm';
 }

@@ -1,4 +1,4 @@
-import { Component } from '@angular/core';
+import { Component, input } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -23,4 +23,7 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
     <ion-content />
   `,
 })
-export class ImportWalletPage {}
+export class ImportWalletPage {
+  /** What another device showed to be scanned. */
+  readonly code = input<string>();
+}

@@ -1,0 +1,139 @@
+import { Component, OnInit, inject } from '@angular/core';
+import { IonButton, IonIcon, IonItem, IonItemDivider, IonLabel, IonList } from '@ionic/angular';
+import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
+import { translatable } from '../../models/translatable';
+import { TranslatePipe } from '../../pipes/translate.pipe';
+import type { IncomingDataChoice } from '../../providers/action-sheet/action-sheet.provider';
+import { PlatformProvider } from '../../providers/platform/platform.provider';
+import { ActionSheetParent } from '../action-sheet/action-sheet-parent';
+import { ActionSheetComponent } from '../action-sheet/action-sheet.component';
+
+/** A text from outside that has more than one use. */
+export interface MenuRequest {
+  data: string;
+  type: 'url' | 'bitcoinAddress' | 'ethereumAddress' | 'text' | 'privateKey';
+  /** Of an address. */
+  coin?: string;
+  /** A private key that is on the clipboard needn't be copied. */
+  fromHomeCard?: boolean;
+}
+
+interface Action {
+  redirTo: NonNullable<IncomingDataChoice['redirTo']>;
+  text: string;
+  icon: string;
+}
+
+const CoinName: Partial<Record<string, string>> = {
+  BTC: 'Bitcoin',
+  BCH: 'Bitcoin Cash',
+  ETH: 'Ethereum',
+};
+
+const WEBSITE: Action[] = [
+  { redirTo: 'OpenExternalLink', text: translatable('Open website'), icon: 'link-external' },
+];
+const ADDRESS: Action[] = [
+  { redirTo: 'AddressBookPage', text: translatable('Add as a contact'), icon: 'contacts' },
+  { redirTo: 'AmountPage', text: translatable('Send payment to this address'), icon: 'send-alt' },
+];
+const PRIVATE_KEY: Action[] = [
+  { redirTo: 'PaperWalletPage', text: translatable('Sweep paper wallet'), icon: 'import' },
+];
+
+const KINDS: Record<MenuRequest['type'], { heading: string; actions: Action[] }> = {
+  url: { heading: translatable('Website'), actions: WEBSITE },
+  bitcoinAddress: { heading: translatable('{coinName} Address'), actions: ADDRESS },
+  ethereumAddress: { heading: translatable('{coinName} Address'), actions: ADDRESS },
+  text: { heading: translatable('Text'), actions: [] },
+  privateKey: { heading: translatable('Private Key'), actions: PRIVATE_KEY },
+};
+
+/** Asks what to do with a text from outside. */
+@Component({
+  selector: 'incoming-data-menu',
+  imports: [
+    ActionSheetComponent,
+    CopyToClipboard,
+    IonButton,
+    IonIcon,
+    IonItem,
+    IonItemDivider,
+    IonLabel,
+    IonList,
+    TranslatePipe,
+  ],
+  template: `
+    @let heading = kind.heading | translate: { coinName };
+    <action-sheet [label]="heading">
+      <ion-list>
+        <ion-item-divider>{{ heading }}</ion-item-divider>
+        <ion-item>
+          @if (coin) {
+            <img
+              slot="start"
+              class="coin"
+              src="assets/img/icon-{{ coin }}-small.svg"
+              [alt]="'Coin' | translate"
+            />
+          } @else if (type === 'url') {
+            <ion-icon
+              slot="start"
+              src="assets/img/icon-lock-{{ https ? 'green' : 'x' }}.svg"
+              aria-hidden="true"
+            />
+          }
+          <ion-label class="code">{{ data }}</ion-label>
+        </ion-item>
+        @for (action of kind.actions; track action.redirTo) {
+          <ion-item button detail="false" (click)="close(action.redirTo, data)">
+            <ion-icon slot="start" src="assets/img/icon-{{ action.icon }}.svg" aria-hidden="true" />
+            <ion-label>{{ action.text | translate }}</ion-label>
+          </ion-item>
+        }
+        @if (!fromHomeCard) {
+          <ion-item button detail="false" [copy-to-clipboard]="data">
+            <ion-icon slot="start" src="assets/img/icon-paperclip.svg" aria-hidden="true" />
+            <ion-label>{{ 'Copy to clipboard' | translate }}</ion-label>
+          </ion-item>
+        }
+      </ion-list>
+      <ion-button expand="block" fill="clear" color="danger" (click)="close(null, null)">
+        {{ 'Close' | translate }}
+      </ion-button>
+    </action-sheet>
+  `,
+})
+export class IncomingDataMenuComponent
+  extends ActionSheetParent<IncomingDataChoice, { data: MenuRequest }>
+  implements OnInit
+{
+  protected kind!: (typeof KINDS)[MenuRequest['type']];
+  protected data = '';
+  protected type!: MenuRequest['type'];
+  protected coin?: string;
+  protected coinName?: string;
+  protected fromHomeCard?: boolean;
+  protected https = false;
+
+  private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+
+  ngOnInit(): void {
+    const { data, type, coin, fromHomeCard } = this.params.data;
+    Object.assign(this, { data, type, coin, fromHomeCard });
+    this.kind = KINDS[type];
+    this.coinName = CoinName[coin?.toUpperCase() ?? ''];
+    this.https = type === 'url' && data.startsWith('https://');
+  }
+
+  /** A website opens beside the menu, which stays; on a phone it opens in place of the app. */
+  protected close(redirTo: IncomingDataChoice['redirTo'], value: string | null): void {
+    const choice = { redirTo, value, coin: this.coin };
+    if (redirTo !== 'OpenExternalLink') {
+      void this.dismiss(choice);
+      return;
+    }
+    if (this.isPhoneShell) void this.dismiss();
+    this.dismissFunction?.(choice);
+  }
+}

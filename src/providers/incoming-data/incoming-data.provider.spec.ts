@@ -1,0 +1,270 @@
+import { TestBed } from '@angular/core/testing';
+import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
+import type { Wallet } from '../../models/wallet';
+import { ActionSheetProvider, IncomingDataChoice } from '../action-sheet/action-sheet.provider';
+import { AppInfo, AppProvider } from '../app/app.provider';
+import { EmailNotificationsProvider } from '../email-notifications/email-notifications.provider';
+import { EventsProvider } from '../events/events.provider';
+import { ExternalLinkProvider } from '../external-link/external-link.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { TwcProvider } from '../twc/twc.provider';
+import { IncomingDataProvider, RedirParams } from './incoming-data.provider';
+
+const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const BCH = 'qqyx49mu0kkn9ftfj6hje6g2wfer34yfnq5tahq3q6';
+/** The Bitcoin Cash address of the key behind `BTC`. */
+const BCH_OF_BTC = 'bitcoincash:qrvcdmgpk73zyfd8pmdl9wnuld36zh9n4gms8s0u59';
+const ETH = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
+const JOIN_CODE = 'Ab3'.repeat(25);
+const INVOICE = 'http://localhost:3234/i/aBc1';
+
+const SCAN: RedirParams = { activePage: 'ScanPage' };
+
+/** Where a text has led to: a page with its params, a menu, or an error. */
+let led: unknown[];
+let closeMenu: (choice?: IncomingDataChoice) => void;
+let keyIds: string[];
+const openLink = vi.fn();
+
+beforeEach(async () => {
+  for (const method of ['debug', 'info', 'warn', 'error', 'log'] as const) {
+    vi.spyOn(console, method).mockReturnValue();
+  }
+  led = [];
+  keyIds = [];
+  const createIncomingDataMenu = ({ data }: { data: MenuRequest }) => {
+    led.push(data);
+    return { present: vi.fn(), onDidDismiss: (callback: never) => (closeMenu = callback) };
+  };
+  const getWallets = () => keyIds.map((keyId) => ({ credentials: { keyId } }) as Wallet);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ActionSheetProvider, useValue: { createIncomingDataMenu } },
+      { provide: EmailNotificationsProvider, useValue: {} },
+      { provide: ExternalLinkProvider, useValue: { open: openLink.mockReset() } },
+      { provide: ProfileProvider, useValue: { getWallets } },
+    ],
+  });
+  TestBed.inject(AppProvider).info = {
+    name: 'fernwick',
+    _enabledExtensions: { debitcard: false },
+  } as AppInfo;
+  const events = TestBed.inject(EventsProvider);
+  events.subscribe('IncomingDataRedir', ({ name, params }) => led.push([name, params]));
+  events.subscribe('incomingDataError', (error) => led.push(error));
+  await TestBed.inject(TwcProvider).load();
+});
+
+const confirm = (params: object) => ['ConfirmPage', params];
+const amount = (params: object) => ['AmountPage', params];
+
+it.each<[string, string | undefined, unknown, RedirParams?]>([
+  [`bitcoin:${BTC}`, 'Bitcoin URI', amount({ toAddress: BTC, coin: 'btc' })],
+  [
+    `bitcoin:${BTC}?amount=0,5&message=Two%20teas`,
+    'Bitcoin URI',
+    confirm({ toAddress: BTC, coin: 'btc', amount: 50_000_000, description: 'Two teas' }),
+  ],
+  [`bitcoin:${BTC}?amount=0`, 'Bitcoin URI', amount({ toAddress: BTC, coin: 'btc' })],
+  [
+    `norvane:${BTC}?amount=1.5`,
+    'Norvane URI',
+    confirm({ toAddress: BTC, coin: 'nvx', amount: 15_000_000 }),
+  ],
+  [
+    `norvane:${BTC}`,
+    'Norvane URI',
+    confirm({ toAddress: BTC, coin: 'nvx', amount: 7 }),
+    { amount: 7 },
+  ],
+  [
+    `bitcoincash:${BCH}?amount=1`,
+    'Bitcoin Cash URI',
+    confirm({ toAddress: `bitcoincash:${BCH}`, coin: 'bch', amount: 100_000_000 }),
+  ],
+  [
+    `bitcoincash:${BTC}?amount=1`,
+    'Bitcoin Cash URI',
+    confirm({ toAddress: BCH_OF_BTC, coin: 'bch', amount: 100_000_000 }),
+  ],
+  [
+    `ethereum:${ETH}?value=1&gasPrice=20`,
+    'Ethereum URI',
+    confirm({ toAddress: ETH, coin: 'eth', amount: '1', description: '', requiredFeeRate: '20' }),
+  ],
+  [
+    `ethereum:${ETH}?gas=21000&amount=0`,
+    'Ethereum URI',
+    confirm({ toAddress: ETH, coin: 'eth', amount: '0', description: '' }),
+  ],
+  [
+    `ethereum:${ETH}?gas=21000`,
+    'Ethereum URI',
+    { type: 'ethereumAddress', data: ETH, coin: 'eth' },
+    SCAN,
+  ],
+  [BTC, 'Bitcoin Address', amount({ toAddress: BTC, coin: 'btc', showBalance: true })],
+  [
+    BTC,
+    'Bitcoin Address',
+    confirm({ toAddress: BTC, coin: 'btc', amount: 5, description: '' }),
+    { amount: 5 },
+  ],
+  [
+    BTC,
+    'Bitcoin Address',
+    { type: 'bitcoinAddress', data: BTC, coin: 'btc' },
+    { ...SCAN, amount: 5 },
+  ],
+  [BCH, 'Bitcoin Cash Address', { type: 'bitcoinAddress', data: BCH, coin: 'bch' }, SCAN],
+  [ETH, 'Ethereum Address', amount({ toAddress: ETH, coin: 'eth', showBalance: false })],
+  [
+    ETH,
+    'Ethereum Address',
+    amount({ toAddress: ETH, coin: 'eth', showBalance: true }),
+    { showBalance: true, coin: 'eth' },
+  ],
+  ['https://example.org/?a=1', 'Plain URL', { type: 'url', data: 'https://example.org/?a=1' }],
+  ['HTTPS://example.org', undefined, undefined],
+  [
+    'fernwick://coinbase?code=a%20b+c&state=s',
+    'Coinbase URI',
+    ['CoinbasePage', { code: 'a b c', state: 's' }],
+  ],
+  ['fernwick://shapeshift?code=%', undefined, ['ShapeshiftPage', { code: '%', state: null }]],
+  ['quenro://quenro?secret=1', 'Quenro Card URI', undefined],
+  [JOIN_CODE, 'Invitation Code', ['JoinWalletPage', { url: JOIN_CODE }]],
+  [JOIN_CODE.slice(0, 69), undefined, undefined],
+  [
+    KEY,
+    'Private Key',
+    { type: 'privateKey', data: KEY, fromHomeCard: true },
+    { fromHomeCard: true },
+  ],
+  ['6Pfoo', 'Private Key', { type: 'privateKey', data: '6Pfoo', fromHomeCard: false }, SCAN],
+  [KEY.replace('K', 'k'), undefined, undefined],
+  ['2|words', 'Import Words', ['ImportWalletPage', { code: '2|words' }]],
+  ['a1'.repeat(32), undefined, { type: 'text', data: 'a1'.repeat(32) }, SCAN],
+  ['', undefined, undefined],
+])('leads "%s" to its place', (text, title, place, redirParams) => {
+  const incomingData = TestBed.inject(IncomingDataProvider);
+  const parsed = incomingData.parseData(text);
+  expect(parsed?.title).toBe(title);
+  expect(led).toEqual([]);
+  expect(incomingData.redir(text, redirParams)).toBe(!!(title ?? place));
+  expect(led).toEqual(place ? [place] : []);
+});
+
+it('asks for the key of a shared wallet when there are several', () => {
+  const incomingData = TestBed.inject(IncomingDataProvider);
+  const url = `velk:${JOIN_CODE}`;
+  keyIds = ['a', 'a'];
+  incomingData.redir(url);
+  keyIds = ['a', 'b'];
+  incomingData.redir(url);
+  expect(led).toEqual([
+    ['JoinWalletPage', { keyId: 'a', url }],
+    ['AddWalletPage', { url, isJoin: true }],
+  ]);
+});
+
+it('follows the choice from the menu when no scanner does', () => {
+  const incomingData = TestBed.inject(IncomingDataProvider);
+  const events = TestBed.inject(EventsProvider);
+  incomingData.redir(KEY);
+  led = [];
+  closeMenu({ redirTo: 'PaperWalletPage', value: KEY });
+  closeMenu({ redirTo: 'AddressBookPage', value: ETH, coin: 'eth' });
+  closeMenu({ redirTo: 'OpenExternalLink', value: 'https://example.org' });
+  closeMenu({ redirTo: null, value: null });
+  closeMenu();
+  expect(openLink).toHaveBeenCalledExactlyOnceWith('https://example.org');
+  expect(led.splice(0)).toEqual([
+    ['PaperWalletPage', { privateKey: KEY }],
+    ['AddressbookAddPage', { addressbookEntry: ETH }],
+  ]);
+
+  const scanner = vi.fn();
+  events.subscribe('finishIncomingDataMenuEvent', scanner);
+  closeMenu({ redirTo: 'AmountPage', value: BTC });
+  closeMenu();
+  expect(scanner.mock.calls).toEqual([
+    [{ redirTo: 'AmountPage', value: BTC, coin: 'btc' }],
+    [{ redirTo: null, value: null }],
+  ]);
+  expect(led).toEqual([]);
+});
+
+describe('a payment request', () => {
+  const PAYMENT_URL = 'https://shop.example/pay?id=1';
+  const details = { amount: 5000, toAddress: BTC, network: 'livenet', memo: 'Tea' };
+  const request = vi.fn<typeof fetch>();
+
+  beforeEach(() => void vi.stubGlobal('fetch', request.mockReset()));
+  afterEach(() => vi.unstubAllGlobals());
+
+  function answer(body: unknown, status = 200): void {
+    request.mockResolvedValueOnce(new Response(JSON.stringify(body), { status }));
+  }
+
+  async function follow(text: string): Promise<unknown> {
+    led = [];
+    expect(TestBed.inject(IncomingDataProvider).redir(text)).toBe(true);
+    await vi.waitFor(() => expect(led).toHaveLength(1));
+    return led[0];
+  }
+
+  it.each([
+    [`bitcoin:?r=${encodeURIComponent(PAYMENT_URL)}`, 'btc', BTC, 1.001, 1026],
+    [`:?r=${encodeURIComponent(PAYMENT_URL)}`, 'btc', BTC, 0, undefined],
+    [`bchtest:?r=${PAYMENT_URL}`, 'bch', BCH, undefined, undefined],
+    [`ethereum:?r=${PAYMENT_URL}`, 'eth', ETH, 1.001, 1.001],
+    [`norvane:?r=${encodeURIComponent(PAYMENT_URL)}`, 'nvx', BTC, 1, 1024],
+    [`bitcoin:${BTC}?amount=7&r=${encodeURIComponent(PAYMENT_URL)}`, 'btc', BTC, 1, 1024],
+  ])('is fetched for %s', async (text, coin, toAddress, requiredFeeRate, feeRate) => {
+    answer({ ...details, toAddress, requiredFeeRate });
+    const paypro = expect.objectContaining({ payProUrl: PAYMENT_URL }) as object;
+    expect(await follow(text)).toEqual([
+      'ConfirmPage',
+      {
+        ...{ amount: 5000, toAddress, description: 'Tea', coin, paypro },
+        ...{ payProUrl: PAYMENT_URL, requiredFeeRate: feeRate },
+      },
+    ]);
+    const [url, { body } = {}] = request.mock.calls[0];
+    expect(url).toBe(PAYMENT_URL);
+    const currency = coin.toUpperCase();
+    expect(JSON.parse(body as string)).toEqual({ chain: currency, currency });
+  });
+
+  it('tells why it leads nowhere', async () => {
+    answer(null);
+    expect(await follow('bitcoin:?r=a')).toBe('No wallets available');
+    answer({ message: 'Sold out' }, 400);
+    expect(await follow('bitcoin:?r=a%')).toMatchObject({ message: 'Sold out' });
+    answer({ message: 'No such invoice' }, 404);
+    expect(await follow(INVOICE)).toMatchObject({ message: 'No such invoice' });
+    request.mockRejectedValueOnce(new TypeError('No network'));
+    expect(await follow(INVOICE)).toMatchObject({ message: 'CONNECTION_ERROR' });
+  });
+
+  it('comes from an invoice once its coin is chosen', async () => {
+    const invoiceData = { id: 'aBc1' };
+    answer({ data: invoiceData });
+    const link = 'http://www.test.localhost:3234/i/aBc1/../../gift-cards?v=1';
+    const invoiceId = 'aBc1/../../gift-cards?v=1';
+    expect(await follow(link)).toEqual(['ConfirmInvoicePage', { invoiceData, invoiceId }]);
+    expect(request.mock.calls[0][0]).toBe(
+      'http://test.localhost:3234/invoices/aBc1%2F..%2F..%2Fgift-cards?v=1',
+    );
+
+    answer({ data: { buyerProvidedInfo: { selectedTransactionCurrency: 'BTC' } } });
+    answer(details);
+    expect(await follow(INVOICE)).toMatchObject(['ConfirmPage', { coin: 'btc', amount: 5000 }]);
+    expect(request.mock.calls.slice(1).map(([url]) => url)).toEqual([
+      'http://localhost:3234/invoices/aBc1',
+      INVOICE,
+    ]);
+  });
+});
