@@ -155,13 +155,17 @@ export interface SendMaxInfo {
   amountBelowFee: number;
   utxosAboveMaxSize: number;
   amountAboveMaxSize: number;
+  /** To the last base unit, so that nothing is left behind. */
+  exact: Pick<WireSendMaxInfo, 'amount' | 'fee'>;
 }
 
 export function toSendMaxInfo(info: WireSendMaxInfo): SendMaxInfo {
+  const { amount, fee } = info;
   return {
     ...info,
-    amount: toNumber(info.amount),
-    fee: toNumber(info.fee),
+    exact: { amount, fee },
+    amount: toNumber(amount),
+    fee: toNumber(fee),
     amountBelowFee: toNumber(info.amountBelowFee),
     amountAboveMaxSize: toNumber(info.amountAboveMaxSize),
   };

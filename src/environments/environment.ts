@@ -48,6 +48,8 @@ export const env = {
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,
   /** Tells what a wallet with a single address is good for. */
   singleAddressHelp: `${SERVICES}/fernwick/single-address`,
+  /** Tells which addresses of Bitcoin Cash are paid. */
+  cashAddressHelp: `${SERVICES}/fernwick/cash-addresses`,
   /** Tells why people of some countries can't be served. */
   bannedCountriesHelp: `${SERVICES}/fernwick/countries`,
   /** Asks users what they think of the app. */

@@ -7,10 +7,9 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
+import type { CoinCode } from 'wallet-client';
 import type { PendingTxp } from '../models/wallet';
 import type { Invoice } from '../providers/invoice/invoice.provider';
-import type { MultiRecipientItem, RecipientType } from './send/payment';
 import type { Market } from './wallet-details/markets';
 
 /**
@@ -127,28 +126,6 @@ export class WalletGroupSettingsPage {
 export class WalletSettingsPage {
   readonly walletId = input.required<string>();
   protected readonly title = 'Wallet settings';
-}
-
-@Component({ selector: 'page-confirm', imports: frame.imports, template: frame.template })
-export class ConfirmPage {
-  readonly amount = input<number | string>();
-  readonly toAddress = input<string>();
-  readonly coin = input.required<CoinCode>();
-  readonly network = input<NetworkName>();
-  readonly useSendMax = input<boolean>();
-  readonly description = input<string>();
-  readonly paypro = input<PaymentRequestDetails>();
-  readonly data = input<string>();
-  readonly payProUrl = input<string>();
-  readonly requiredFeeRate = input<number | string>();
-  readonly recipientType = input<RecipientType>();
-  readonly name = input<string>();
-  readonly email = input<string>();
-  readonly color = input<string>();
-  readonly fromMultiSend = input<boolean>();
-  readonly totalAmount = input<number>();
-  readonly recipients = input<MultiRecipientItem[]>();
-  protected readonly title = 'Confirm';
 }
 
 @Component({ selector: 'page-confirm-invoice', imports: frame.imports, template: frame.template })

@@ -32,7 +32,7 @@ export interface InfoSheetParams {
   'insufficient-funds': undefined;
   'legacy-address-info': { appName: string };
   'miner-fee': undefined;
-  'miner-fee-notice': { coinName: string; fee: number; coin: string; msg: string };
+  'miner-fee-notice': { coinName: string; fee: number | string; coin: string; msg: string };
   'payment-request': { amount: string; name: string };
   'print-required': { displayName: string };
   'receiving-bitcoin': { coinName: string };

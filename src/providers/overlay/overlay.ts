@@ -21,7 +21,9 @@ export class OpenOverlay<Answer = unknown> extends Overlay<Answer> {
   /** Ends when it is gone, with what it was dismissed with. */
   readonly closed: Promise<OverlayEventDetail<Answer>>;
 
-  private readonly opened: Promise<IonicOverlay | undefined>;
+  /** Ends when it is on screen, without one if it was dismissed before. */
+  readonly opened: Promise<IonicOverlay | undefined>;
+
   private dismissal?: OverlayEventDetail<Answer>;
 
   /** Waits for its turn, makes the overlay and shows it. */

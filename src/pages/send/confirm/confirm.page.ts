@@ -1,0 +1,429 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonBackButton,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonTextarea,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
+import { env } from '../../../environments/environment';
+import { decimalText, movePoint } from '../../../models/decimals';
+import { withSignalFields } from '../../../models/signal-fields';
+import { translatable } from '../../../models/translatable';
+import type { Wallet } from '../../../models/wallet';
+import { SatToFiatPipe } from '../../../pipes/satToFiat.pipe';
+import { SatToUnitPipe } from '../../../pipes/satToUnit.pipe';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { AddressProvider } from '../../../providers/address/address.provider';
+import { AppProvider } from '../../../providers/app/app.provider';
+import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
+import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import type { MultiRecipientItem, RecipientType } from '../payment';
+import { FeeDecision } from './fee-decision';
+import type { DryRun, PaymentRecord } from './payment-record';
+
+/** A payment that is worth more USD is confirmed once more, unless a password protects the key. */
+const CONFIRM_LIMIT_USD = 20;
+
+const BUTTON_TEXTS = translatable({
+  phone: { pay: 'Slide to pay', accept: 'Slide to accept', send: 'Slide to send' },
+  other: { pay: 'Click to pay', accept: 'Click to accept', send: 'Click to send' },
+});
+
+/** The last step of a payment: shows what it costs and whom it reaches, and makes it. */
+@Component({
+  selector: 'page-confirm',
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTextarea,
+    IonTitle,
+    IonToolbar,
+    SatToFiatPipe,
+    SatToUnitPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './confirm.page.html',
+})
+export class ConfirmPage extends FeeDecision {
+  /** Base units. */
+  readonly amount = input<number | string>();
+  readonly toAddress = input<string>();
+  readonly coin = input.required<CoinCode>();
+  /** Where the address doesn't tell it. */
+  readonly network = input<NetworkName>();
+  readonly useSendMax = input<boolean>();
+  readonly description = input<string>();
+  /** With `payProUrl`: what a merchant asks for. */
+  readonly paypro = input<PaymentRequestDetails>();
+  readonly data = input<string>();
+  readonly payProUrl = input<string>();
+  readonly requiredFeeRate = input<number | string>();
+  readonly recipientType = input<RecipientType>();
+  readonly name = input<string>();
+  readonly email = input<string>();
+  readonly color = input<string>();
+  /** Then `recipients` are paid `totalAmount`. */
+  readonly fromMultiSend = input<boolean>();
+  readonly totalAmount = input<number>();
+  readonly recipients = input<MultiRecipientItem[]>();
+
+  /** Absent until the page is shown, and for an address that can't be paid. */
+  readonly tx = signal<PaymentRecord | undefined>(undefined);
+  /** In coins: "1,234.50". */
+  readonly amountStr = computed(() => {
+    const { amount, coin } = this.tx()!;
+    return decimalText(Number(amount) / this.config.getCoinOpts()[coin].unitToSatoshi, 2, 8);
+  });
+  /** What the payment costs from the chosen wallet. Without it nothing can be approved. */
+  readonly dryRun = computed(() => this.wallet && this.tx()?.txp[this.wallet.id]);
+  readonly canApprove = computed(() => !!this.dryRun() && !this.paymentExpired());
+  readonly buttonText = computed(() => {
+    if (!this.wallet) return '';
+    const texts = BUTTON_TEXTS[this.isPhoneShell ? 'phone' : 'other'];
+    const isShared = this.wallet.credentials.m > 1;
+    return this.translate.instant(texts[this.tx()?.paypro ? 'pay' : isShared ? 'accept' : 'send']);
+  });
+
+  /** Where the chosen wallet is paid, as people see it. */
+  readonly fromAddress = signal('');
+  readonly fromBalance = computed(() => this.wallet?.cachedStatus?.totalBalanceStr);
+  /** The user's own wallet that is paid. */
+  private readonly toWallet = signal<Wallet | undefined>(undefined);
+  readonly toBalance = computed(() => {
+    const wallet = this.toWallet();
+    return wallet?.balanceHidden ? undefined : wallet?.cachedStatus?.totalBalanceStr;
+  });
+
+  private readonly address = inject(AddressProvider);
+  private readonly app = inject(AppProvider);
+  private readonly externalLink = inject(ExternalLinkProvider);
+  private readonly popup = inject(PopupProvider);
+  private readonly twc = inject(TwcProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+
+  /** A second tap must not pay twice. */
+  private isApproving = false;
+  private lastAttempt?: { txp: Txp; wallet: Wallet };
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    this.usingCustomFee.set(false);
+    this.usingMerchantFee.set(!!Number(this.requiredFeeRate()));
+    try {
+      this.tx.set(this.readParams());
+    } catch (error) {
+      this.logger.warn('The address can not be paid:', error);
+      void this.refuseAddress();
+      return;
+    }
+    this.chooseWallet(this.tx()!);
+    void this.findPaidWallet(this.tx()!);
+  }
+
+  // What is to be paid
+
+  private readParams(): PaymentRecord {
+    const coin = this.coin();
+    const origToAddress = this.address.extractAddress(this.toAddress() ?? '');
+    const isMulti = !!this.fromMultiSend();
+    const network = (isMulti && this.network()) || this.networkOf(origToAddress);
+    const recipients = isMulti ? this.recipients() : undefined;
+    for (const recipient of recipients ?? []) this.cleanAddress(recipient, network);
+
+    const sendMax = !!this.useSendMax();
+    const amount = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
+    const tx = withSignalFields<object, PaymentRecord>(
+      {},
+      {
+        coin,
+        network,
+        toAddress:
+          coin === 'bch' && !isMulti ? this.txFormat.toCashAddress(origToAddress) : origToAddress,
+        origToAddress,
+        recipients,
+        recipientType: this.recipientType() ?? '',
+        name: this.name(),
+        email: this.email(),
+        color: this.color(),
+        description: this.description(),
+        amount: String(movePoint(amount, 0) ?? 0),
+        sendMax,
+        sendMaxInfo: undefined,
+        spendUnconfirmed: this.config.get().wallet.spendUnconfirmed,
+        paypro: this.paypro(),
+        payProUrl: this.payProUrl(),
+        data: this.data(),
+        feeLevel: undefined,
+        feeLevelName: undefined,
+        feeRate: Number(this.requiredFeeRate()) || undefined,
+        txp: {},
+      },
+    );
+    this.useDefaultLevel(tx);
+    return tx;
+  }
+
+  /** Throws for an address that the coin doesn't have. */
+  private networkOf(toAddress: string): NetworkName {
+    const coin = this.coin();
+    if (coin === 'eth') {
+      // Its addresses are the same on all networks. Who pays within a wallet means that one's.
+      const wallet = this.getParentWallet();
+      return this.network() ?? (wallet?.coin === 'eth' ? wallet.network : 'livenet');
+    }
+    const libraries = {
+      btc: this.twc.getTavrin(),
+      bch: this.twc.getTavrinCash(),
+      nvx: this.twc.getTavrinNorvane(),
+    };
+    return new libraries[coin].Address(toAddress).network;
+  }
+
+  /** Writes into the list of the page before, which shares it. */
+  private cleanAddress(recipient: MultiRecipientItem, network: NetworkName): void {
+    recipient.toAddress = this.address.extractAddress(recipient.toAddress);
+    if (this.coin() !== 'bch') return;
+    recipient.toAddress = this.txFormat.toCashAddress(recipient.toAddress);
+    recipient.addressToShow = this.walletProvider.getAddressView(
+      'bch',
+      network,
+      recipient.toAddress,
+    );
+  }
+
+  private async refuseAddress(): Promise<void> {
+    const text = this.translate.instant(
+      '{{appName}} only supports Bitcoin Cash using new version numbers addresses.',
+    );
+    const goesBack = await this.popup.showConfirm(
+      null,
+      this.replaceParameters.replace(text, { appName: this.app.info.nameCase }),
+      this.translate.instant('Go back'),
+      this.translate.instant('Learn more'),
+    );
+    if (!goesBack) void this.externalLink.open(env.cashAddressHelp);
+    await this.stack.pop();
+  }
+
+  // Who pays
+
+  private chooseWallet({ coin, network }: PaymentRecord): void {
+    const parent = this.getParentWallet();
+    if (parent?.coin === coin && parent.network === network) {
+      this.onWalletSelect(parent);
+      return;
+    }
+    const filter = { onlyComplete: true, hasFunds: true, coin, network };
+    this.wallets = this.profileProvider.getWallets(filter);
+    if (this.wallets.length > 1) this.showWallets();
+    else if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
+  }
+
+  override onWalletSelect(wallet: Wallet): void {
+    void this.setWallet(this.tx()!, wallet);
+  }
+
+  private async setWallet(tx: PaymentRecord, wallet: Wallet): Promise<void> {
+    this.wallet = wallet;
+    void this.setAddress(wallet);
+    if (!this.usingCustomFee()) this.useDefaultLevel(tx);
+    if (tx.paypro) this.countdown.start(tx.paypro.expires);
+    try {
+      await this.updateTx(tx, wallet);
+    } catch (error) {
+      if (error instanceof this.twc.getErrors().INSUFFICIENT_FUNDS) {
+        await this.tellInsufficientFunds(tx, wallet);
+      } else {
+        this.showErrorInfoSheet(error);
+      }
+    }
+  }
+
+  private useDefaultLevel(tx: PaymentRecord): void {
+    if (this.usingMerchantFee()) return;
+    tx.feeLevel = tx.coin === 'bch' ? 'normal' : this.feeProvider.getCurrentFeeLevel();
+    tx.feeLevelName = this.feeProvider.getFeeOpts()[tx.feeLevel];
+  }
+
+  private async setAddress(wallet: Wallet): Promise<void> {
+    this.fromAddress.set('');
+    const getAddress = () => this.walletProvider.getAddress(wallet);
+    try {
+      const address = await getAddress().catch((error: Error) => {
+        if (error.message === 'INVALID_ADDRESS') return getAddress();
+        throw error;
+      });
+      if (wallet !== this.wallet) return;
+      const { coin, network } = wallet;
+      this.fromAddress.set(this.walletProvider.getAddressView(coin, network, address));
+    } catch (error) {
+      this.logger.warn('Could not get the address of the wallet:', error);
+    }
+  }
+
+  private async findPaidWallet(tx: PaymentRecord): Promise<void> {
+    this.toWallet.set(undefined);
+    if (tx.recipientType !== 'wallet') return;
+    const { coin, network } = tx;
+    const wallets = this.profileProvider.getWallets({ coin, network });
+    const lookups = wallets
+      .filter(({ needsBackup }) => !needsBackup)
+      .map(async (wallet) => {
+        const address = await this.walletProvider.getAddress(wallet);
+        if (address === tx.toAddress) this.toWallet.set(wallet);
+      });
+    for (const { reason } of (await Promise.allSettled(lookups)) as PromiseRejectedResult[]) {
+      if (reason) this.logger.warn('Could not get the address of a wallet:', reason);
+    }
+  }
+
+  // Too little to pay with
+
+  private async tellInsufficientFunds(tx: PaymentRecord, wallet: Wallet): Promise<void> {
+    if (this.showUseUnconfirmedMsg(tx, wallet)) {
+      const text = this.translate.instant(
+        'You do not have enough confirmed funds to make this payment. Wait for your pending transactions to confirm or enable "Use unconfirmed funds" in Advanced Settings.',
+      );
+      const title = this.translate.instant('No enough confirmed funds');
+      this.showErrorInfoSheet(text, title, true);
+    } else if (await this.stack.isAbove('AmountPage')) {
+      this.showInsufficientFundsInfoSheet(tx, wallet);
+    } else {
+      const text = this.translate.instant(
+        'You are trying to send more funds than you have available. Make sure you do not have funds locked by pending transaction proposals.',
+      );
+      this.showErrorInfoSheet(text, this.translate.instant('Insufficient funds'), true);
+    }
+  }
+
+  /** Whether the payment fails only because some funds are not confirmed yet. */
+  private showUseUnconfirmedMsg(tx: PaymentRecord, { cachedStatus }: Wallet): boolean {
+    const total = cachedStatus?.balance?.totalAmount ?? 0;
+    return !tx.spendUnconfirmed && total >= Number(tx.amount) + tx.feeRate!;
+  }
+
+  private showInsufficientFundsInfoSheet(tx: PaymentRecord, wallet: Wallet): void {
+    const sheet = this.sheets.createInfoSheet('insufficient-funds');
+    sheet.onDidDismiss((changesAmount) => {
+      if (changesAmount === false) {
+        tx.sendMax = true;
+        void this.setWallet(tx, wallet);
+      } else if (this.isWithinWalletTabs()) {
+        void this.stack.pop();
+      } else {
+        void this.leave();
+      }
+    });
+    void sheet.present();
+  }
+
+  // The approval
+
+  /** Makes the payment that is shown. */
+  async approve(): Promise<void> {
+    const tx = this.tx();
+    const { wallet } = this;
+    const dryRun = this.dryRun();
+    if (!tx || !wallet || !dryRun || this.isApproving) return;
+    this.isApproving = true;
+    this.hideSlideButton.set(true);
+    // It stays true once the payment is made: the page is on its way out then.
+    this.isApproving = await this.pay(tx, wallet, dryRun);
+  }
+
+  /** Gives true if the payment was made. Failures are told. */
+  private async pay(tx: PaymentRecord, wallet: Wallet, shown: DryRun): Promise<boolean> {
+    let txp: Txp;
+    try {
+      this.refuseIfExpired();
+      this.onGoingProcess.set('creatingTx');
+      if (await this.wasPaid()) {
+        await this.openFinishModal(wallet);
+        return true;
+      }
+      txp = await this.getTxp(tx, wallet, false);
+      this.refuseHigherFee(tx, txp, shown);
+      if (!(await this.confirmTx(tx, txp, wallet))) {
+        this.endAttempt();
+        this.hideSlideButton.set(false);
+        return false;
+      }
+      this.refuseIfExpired();
+    } catch (error) {
+      this.showErrorInfoSheet(error);
+      return false;
+    }
+    this.lastAttempt = { txp, wallet };
+    return this.publishAndSign(txp, wallet);
+  }
+
+  private refuseIfExpired(): void {
+    // Its timer may have stood still while the phone slept.
+    this.countdown.update();
+    if (!this.paymentExpired()) return;
+    throw new Error(this.translate.instant('This bitcoin payment request has expired.'));
+  }
+
+  /** Rates and funds change while people think. */
+  private refuseHigherFee(tx: PaymentRecord, txp: Txp, shown: DryRun): void {
+    if (txp.fee <= shown.fee) return;
+    tx.txp = { ...tx.txp, [txp.walletId]: this.toDryRun(txp, shown.terms) };
+    throw new Error(
+      this.translate.instant('The miner fee has risen. Please check the payment and try again.'),
+    );
+  }
+
+  /** The answer to the last attempt may have got lost after the payment was sent. */
+  private async wasPaid(): Promise<boolean> {
+    if (!this.lastAttempt) return false;
+    const { txp, wallet } = this.lastAttempt;
+    try {
+      return (await this.walletProvider.getTxp(wallet, txp.id)).status === 'broadcasted';
+    } catch (error) {
+      if (error instanceof this.twc.getErrors().TX_NOT_FOUND) return false;
+      throw error;
+    }
+  }
+
+  /** Asks once more, if much is at stake and nothing else will be asked. */
+  private async confirmTx(tx: PaymentRecord, txp: Txp, wallet: Wallet): Promise<boolean> {
+    if (wallet.isPrivKeyEncrypted) return true;
+    const { coin, name } = wallet;
+    const value = await this.txFormat.formatToUSD(coin, txp.amount);
+    if (value && Number(value) <= CONFIRM_LIMIT_USD) return true;
+
+    const { unitToSatoshi } = this.config.getCoinOpts()[coin];
+    const message = this.replaceParameters.replace(
+      this.translate.instant('Sending {{amount}} {{unit}} from your {{name}} wallet'),
+      {
+        amount: decimalText(Number(tx.amount) / unitToSatoshi, 8, 8)!,
+        unit: coin.toUpperCase(),
+        name,
+      },
+    );
+    return this.popup.showConfirm(
+      null,
+      message,
+      this.translate.instant('Confirm'),
+      this.translate.instant('Cancel'),
+    );
+  }
+}

@@ -1,0 +1,37 @@
+import { computed, signal } from '@angular/core';
+import { translatable } from '../../../models/translatable';
+
+/** Counts down the time in which a payment request can be paid. */
+export class ExpiryCountdown {
+  /** Seconds. Below 0 it is too late. Nothing for a request that stays open. */
+  private readonly left = signal<number | undefined>(undefined);
+  private expiry = NaN;
+  private timer?: number;
+
+  readonly expired = computed(() => (this.left() ?? 0) < 0);
+  /** "04:07". */
+  readonly remaining = computed(() => {
+    const left = this.left();
+    if (left === undefined) return '';
+    if (left < 0) return translatable('Expired');
+    return [Math.floor(left / 60), left % 60].map((part) => `${part}`.padStart(2, '0')).join(':');
+  });
+
+  /** @param expires any date and time. */
+  start(expires?: string | number): void {
+    this.stop();
+    this.expiry = Math.floor(new Date(expires ?? NaN).getTime() / 1000);
+    this.timer = window.setInterval(() => this.update(), 1000);
+    this.update();
+  }
+
+  update(): void {
+    const left = this.expiry - Math.floor(Date.now() / 1000);
+    this.left.set(Number.isNaN(left) ? undefined : left);
+    if (this.expired()) this.stop();
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+  }
+}
