@@ -112,6 +112,11 @@ export class ConfirmPage extends FeeDecision {
     return wallet?.balanceHidden ? undefined : wallet?.cachedStatus?.totalBalanceStr;
   });
 
+  /** A contact is shown by the address, not by the name. */
+  readonly showAddress = signal(false);
+  /** Lists the recipients, if there are several. */
+  readonly showMultiplesOutputs = signal(false);
+
   private readonly address = inject(AddressProvider);
   private readonly app = inject(AppProvider);
   private readonly externalLink = inject(ExternalLinkProvider);
@@ -125,6 +130,7 @@ export class ConfirmPage extends FeeDecision {
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
+    this.showAddress.set(false);
     this.usingCustomFee.set(false);
     this.usingMerchantFee.set(!!Number(this.requiredFeeRate()));
     try {
