@@ -163,13 +163,11 @@ export class MultiSendPage {
   template: frame.template,
 })
 export class QuenroCardTopUpPage {
-  readonly id = input<string>();
-  readonly toWalletId = input<string>();
-  readonly cardName = input<string>();
-  readonly amount = input<number | null>();
-  readonly currency = input<string>();
-  readonly coin = input<CoinCode>();
-  readonly useSendMax = input<boolean>();
+  readonly id = input.required<string>();
+  /** Null when all is to be sent. */
+  readonly amount = input.required<number | null>();
+  readonly currency = input.required<string>();
+  readonly useSendMax = input.required<boolean>();
   protected readonly title = 'Add Funds';
 }
 
@@ -179,13 +177,11 @@ export class QuenroCardTopUpPage {
   template: frame.template,
 })
 export class ShapeshiftConfirmPage {
-  readonly id = input<string>();
-  readonly toWalletId = input<string>();
-  readonly cardName = input<string>();
-  readonly amount = input<number | null>();
-  readonly currency = input<string>();
-  readonly coin = input<CoinCode>();
-  readonly useSendMax = input<boolean>();
+  readonly id = input.required<string>();
+  readonly toWalletId = input.required<string>();
+  /** Null when all is to be sent. */
+  readonly amount = input.required<number | null>();
+  readonly useSendMax = input.required<boolean>();
   protected readonly title = 'Exchange';
 }
 
@@ -195,36 +191,24 @@ export class ShapeshiftConfirmPage {
   template: frame.template,
 })
 export class ConfirmCardPurchasePage {
-  readonly id = input<string>();
-  readonly toWalletId = input<string>();
-  readonly cardName = input<string>();
-  readonly amount = input<number | null>();
-  readonly currency = input<string>();
-  readonly coin = input<CoinCode>();
-  readonly useSendMax = input<boolean>();
+  readonly cardName = input.required<string>();
+  readonly amount = input.required<number>();
+  readonly currency = input.required<string>();
   protected readonly title = 'Confirm Purchase';
 }
 
 @Component({ selector: 'page-buy-coinbase', imports: frame.imports, template: frame.template })
 export class BuyCoinbasePage {
-  readonly id = input<string>();
-  readonly toWalletId = input<string>();
-  readonly cardName = input<string>();
-  readonly amount = input<number | null>();
-  readonly currency = input<string>();
-  readonly coin = input<CoinCode>();
-  readonly useSendMax = input<boolean>();
+  readonly amount = input.required<number>();
+  readonly currency = input.required<string>();
+  readonly coin = input.required<CoinCode>();
   protected readonly title = 'Buy';
 }
 
 @Component({ selector: 'page-sell-coinbase', imports: frame.imports, template: frame.template })
 export class SellCoinbasePage {
-  readonly id = input<string>();
-  readonly toWalletId = input<string>();
-  readonly cardName = input<string>();
-  readonly amount = input<number | null>();
-  readonly currency = input<string>();
-  readonly coin = input<CoinCode>();
-  readonly useSendMax = input<boolean>();
+  readonly amount = input.required<number>();
+  readonly currency = input.required<string>();
+  readonly coin = input.required<CoinCode>();
   protected readonly title = 'Sell';
 }

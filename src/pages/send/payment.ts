@@ -16,9 +16,6 @@ export interface TypedPayment {
   coin: CoinCode;
   /** All that the wallet has. `amount` then doesn't count. */
   useSendMax: boolean;
-  /** What was typed, if it was money of the state. */
-  fiatAmount?: number;
-  fiatCode?: string;
 }
 
 /** One of several who are paid at once. */

@@ -117,6 +117,12 @@ export class TxFormatProvider {
     return Number((toNumber(amount) / unitToSatoshi).toFixed(unitDecimals));
   }
 
+  /** The exact opposite, also for more digits than a number holds. Nothing if it isn't a number. */
+  unitToSat(amount: Amount, coin: CoinCode): bigint | undefined {
+    // One place less for NVX than it shows.
+    return movePoint(amount, String(this.config.getCoinOpts()[coin].unitToSatoshi).length - 1);
+  }
+
   /** Takes either form of a Bitcoin Cash address. */
   toCashAddress(address: string, withPrefix = false): string {
     return this.readCashAddress(address).toCashAddress(!withPrefix);
@@ -181,7 +187,7 @@ export class TxFormatProvider {
   }
 
   private parseUnits(coin: CoinCode, amount: Amount, isCoin: boolean) {
-    const units = movePoint(amount, isCoin ? this.zerosOf(coin) : 0);
+    const units = isCoin ? this.unitToSat(amount, coin) : movePoint(amount, 0);
     const amountSat = isCoin ? Number(units ?? NaN) : toNumber(amount);
     // From the exact units, as the number may have lost digits.
     const coins = units === undefined ? '' : this.formatAmount(coin, units, true);
@@ -203,10 +209,5 @@ export class TxFormatProvider {
       amountSat: Math.round(units),
       amountUnitStr: `${this.filter.formatFiatAmount(shown)} ${currency}`,
     };
-  }
-
-  /** How many places lie between a coin and its base unit: one less for NVX than it shows. */
-  private zerosOf(coin: CoinCode): number {
-    return String(this.config.getCoinOpts()[coin].unitToSatoshi).length - 1;
   }
 }
