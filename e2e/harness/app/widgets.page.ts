@@ -4,6 +4,7 @@ import {
   IonButton,
   IonButtons,
   IonContent,
+  IonFooter,
   IonHeader,
   IonItem,
   IonList,
@@ -18,6 +19,7 @@ import { CopyToClipboard } from 'src/directives/copy-to-clipboard/copy-to-clipbo
 import { LongPress } from 'src/directives/long-press/long-press';
 import { NoLowFee } from 'src/directives/no-low-fee/no-low-fee';
 import { ScrolledIntoView } from 'src/directives/scrolled-into-view/scrolled-into-view';
+import { SlideToAcceptPage } from 'src/pages/slide-to-accept/slide-to-accept.page';
 import { ActionSheetProvider } from 'src/providers/action-sheet/action-sheet.provider';
 import { createWallet } from './wallets';
 
@@ -39,6 +41,7 @@ const STATUS = {
     IonButton,
     IonButtons,
     IonContent,
+    IonFooter,
     IonHeader,
     IonItem,
     IonList,
@@ -48,6 +51,7 @@ const STATUS = {
     NoLowFee,
     ScrolledIntoView,
     SearchBarComponent,
+    SlideToAcceptPage,
     WalletItemContent,
   ],
   template: `
@@ -101,11 +105,19 @@ const STATUS = {
       </div>
       <output>{{ entries().join() }}</output>
     </ion-content>
+    <ion-footer>
+      <page-slide-to-accept
+        buttonText="Slide to send"
+        [disabled]="disabled()"
+        (slideDone)="log('sent')"
+      />
+    </ion-footer>
   `,
 })
 export class WidgetsPage {
   /** For tests and pictures to open sheets with. */
   readonly sheets = inject(ActionSheetProvider);
+  readonly disabled = signal(false);
   protected readonly entries = signal<string[]>([]);
   protected readonly wallets = [
     createWallet('Savings of the whole family for the house by the lake', {

@@ -1,0 +1,47 @@
+import { Component, inject, input, output, viewChild } from '@angular/core';
+import { IonButton, IonFooter } from '@ionic/angular';
+import { PlatformProvider } from '../../providers/platform/platform.provider';
+import { SlideToAcceptPage } from './slide-to-accept.page';
+
+/**
+ * The foot of each page that approves a payment or a signature. On phones one slides, so that no
+ * stray tap pays; elsewhere it is a button.
+ */
+@Component({
+  selector: 'approval-footer',
+  imports: [IonButton, IonFooter, SlideToAcceptPage],
+  template: `
+    <ion-footer>
+      @if (isPhoneShell) {
+        <page-slide-to-accept
+          [class.away]="hideSlideButton()"
+          [buttonText]="buttonText()"
+          [disabled]="disabled()"
+          (slideDone)="approved.emit()"
+        />
+      } @else {
+        <div class="actions">
+          <ion-button [disabled]="disabled()" (click)="approved.emit()">
+            {{ buttonText() }}
+          </ion-button>
+        </div>
+      }
+    </ion-footer>
+  `,
+})
+export class ApprovalFooter {
+  /** Already translated. It says what to do: "Slide to send" on phones, "Click to send" elsewhere. */
+  readonly buttonText = input<string>();
+  readonly disabled = input<boolean>();
+  /** Moves the sliding control out of view, as while its action runs. */
+  readonly hideSlideButton = input<boolean>();
+  readonly approved = output();
+
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  private readonly slideButton = viewChild(SlideToAcceptPage);
+
+  /** With false, the user can slide again: what was approved has failed or was cancelled. */
+  isConfirmed(confirmed: boolean): void {
+    this.slideButton()?.isConfirmed(confirmed);
+  }
+}
