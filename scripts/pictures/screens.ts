@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { ADD } from './add';
+import { CONTACTS } from './contacts';
 import { HOME } from './home';
 import { openModal, push } from '../../e2e/app';
 import { RECEIVE } from './receive';
@@ -41,6 +42,7 @@ export const SCREENS: Screen[] = [
   { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
   ...ADD,
+  ...CONTACTS,
   ...RECEIVE,
   ...WALLET,
   ...WIDGETS,

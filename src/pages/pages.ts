@@ -5,8 +5,9 @@
 export const PAGES = {
   AddPage: () => import('./add/add.page'),
   AddWalletPage: () => import('./add-wallet/add-wallet.page'),
-  AddressbookAddPage: () => import('./to-be-built'),
-  AddressbookPage: () => import('./to-be-built'),
+  AddressbookAddPage: () => import('./settings/addressbook/add/add.page'),
+  AddressbookPage: () => import('./settings/addressbook/addressbook.page'),
+  AddressbookViewPage: () => import('./settings/addressbook/view/view.page'),
   AmountPage: () => import('./send/amount/amount.page'),
   BackupGamePage: () => import('./backup/backup-game/backup-game.page'),
   BackupKeyPage: () => import('./backup/backup-key/backup-key.page'),

@@ -141,17 +141,6 @@ export class PaperWalletPage {
   protected readonly title = 'Sweep paper wallet';
 }
 
-@Component({ selector: 'page-addressbook', imports: frame.imports, template: frame.template })
-export class AddressbookPage {
-  protected readonly title = 'Contacts';
-}
-
-@Component({ selector: 'page-addressbook-add', imports: frame.imports, template: frame.template })
-export class AddressbookAddPage {
-  readonly addressbookEntry = input<string>();
-  protected readonly title = 'Add Contact';
-}
-
 @Component({ selector: 'page-multi-send', imports: frame.imports, template: frame.template })
 export class MultiSendPage {
   protected readonly title = 'Multiple Recipients';

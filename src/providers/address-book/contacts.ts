@@ -3,15 +3,19 @@ import type { CoinCode } from 'wallet-client';
 export interface Contact {
   name: string;
   email?: string;
+  /** As it is stored under, with the scheme if it has one. */
   address: string;
-  photo?: string;
+  /** Address of a picture. */
+  photo?: string | null;
 }
+
+export const CONTACT_PHOTO = 'assets/img/contact-placeholder.svg';
 
 /** By address. Early versions stored bare names. */
 export type AddressBook = Readonly<Record<string, Contact | string>>;
 
 /** Contacts made in the app are stored with it, those of backups also without. */
-const PREFIXES: Record<CoinCode, string> = {
+export const PREFIXES: Record<CoinCode, string> = {
   nvx: 'norvane:',
   btc: 'bitcoin:',
   bch: 'bitcoincash:',

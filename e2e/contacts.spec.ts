@@ -1,0 +1,88 @@
+import { type Page, expect } from '@playwright/test';
+import { test } from './test';
+import { pushPage } from './wallets';
+
+const btc = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const eth = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+
+test('keeps contacts, finds them and pays them', async ({ page }) => {
+  await openBook(page);
+  const contacts = page.locator('page-addressbook ion-item h2');
+  await page.getByRole('button', { name: 'Add Contact' }).click();
+  await fill(page, 'Natalia', 'ETH', eth);
+  await expect(contacts).toHaveText(['Natalia']);
+  for (const [name, coin] of [
+    ['Bob', 'BTC'],
+    ['alice', 'NVX'],
+  ]) {
+    await page.getByRole('button', { name: 'Add', exact: true }).click();
+    await fill(page, name, coin, btc);
+  }
+  await expect(contacts).toHaveText(['alice', 'Bob', 'Natalia']);
+  await page.getByPlaceholder('Search a contact').fill('ALI');
+  await expect(contacts).toHaveText(['alice', 'Natalia']);
+  await page.getByPlaceholder('Search a contact').fill(' ');
+  await expect(contacts).toHaveCount(3);
+
+  await contacts.getByText('Bob').click();
+  const contact = page.locator('page-addressbook-view');
+  await expect(contact.locator('ion-note')).toHaveText(['Bob', 'BTC', 'livenet']);
+  await contact.getByText(`bitcoin:${btc}`).click();
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await contact.getByRole('button', { name: 'Send Money' }).click();
+  const amount = page.locator('page-amount');
+  await amount.waitFor();
+  const params = await amount.evaluate((element) => {
+    const { toAddress, coin, network, name } = ng.getComponent<
+      Record<string, () => unknown> | undefined
+    >(element)!;
+    return [toAddress(), coin(), network(), name()];
+  });
+  expect(params).toEqual([btc, 'btc', 'livenet', 'Bob']);
+  await amount.locator('ion-back-button').click();
+
+  await contact.getByRole('button', { name: 'Remove' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await contact.getByRole('button', { name: 'Remove' }).click();
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(contacts).toHaveText(['alice', 'Natalia']);
+});
+
+test('saves nothing that it could not pay, nor anyone twice', async ({ page }) => {
+  await openBook(page);
+  await page.getByRole('button', { name: 'Add Contact' }).click();
+  await fill(page, 'Ann', 'NVX', btc);
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
+  await fill(page, 'Ben', 'NVX', btc);
+  await expect(page.getByText('Entry already exist')).toBeVisible();
+  await page.getByRole('button', { name: 'Ok' }).click();
+  const address = page.getByLabel('Wallet Address');
+  await expect(address).toHaveValue(`norvane:${btc}`);
+
+  const save = page.getByRole('button', { name: 'Save' });
+  await page.getByRole('button', { name: 'BTC' }).click();
+  await expect(save).toBeDisabled();
+  await expect(page.getByText('This field only accepts addresses')).toBeVisible();
+  await address.fill(`bitcoin:${btc}?amount=1`);
+  await page.getByLabel('Email').fill('ben');
+  await expect(save).toBeDisabled();
+  await page.getByLabel('Email').fill('');
+  await save.click();
+  await expect(page.locator('page-addressbook ion-item p')).toHaveText([
+    `norvane:${btc}`,
+    `bitcoin:${btc}`,
+  ]);
+});
+
+async function openBook(page: Page): Promise<void> {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await pushPage(page, 'AddressbookPage');
+}
+
+async function fill(page: Page, name: string, coin: string, address: string): Promise<void> {
+  await page.getByLabel('Name').fill(name);
+  await page.getByRole('button', { name: coin }).click();
+  await page.getByLabel('Wallet Address').fill(address);
+  await page.getByRole('button', { name: 'Save' }).click();
+}
