@@ -68,7 +68,11 @@ export class Phone {
       internalSetItem: ({ prefixedKey, data }) => void this.keychain.set(prefixedKey, data),
     },
     SplashScreen: { hide: () => undefined },
-    StatusBar: { show: () => undefined, setStyle: () => undefined },
+    StatusBar: {
+      show: () => undefined,
+      setBackgroundColor: () => undefined,
+      setStyle: () => undefined,
+    },
   };
 
   constructor(private readonly page: Page) {}

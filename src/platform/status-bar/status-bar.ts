@@ -19,10 +19,11 @@ export class StatusBar {
 
   /** Text that can be read on the app's own ground, in either theme. */
   styleDefault(): Promise<void> {
-    const { colorScheme } = getComputedStyle(document.documentElement);
-    return onPhone(({ StatusBar: bar, Style }) =>
-      bar.setStyle({ style: colorScheme === 'light' ? Style.Light : Style.Dark }),
-    );
+    const theme = getComputedStyle(document.documentElement);
+    return onPhone(async ({ StatusBar: bar, Style }) => {
+      await bar.setStyle({ style: theme.colorScheme === 'light' ? Style.Light : Style.Dark });
+      await bar.setBackgroundColor({ color: theme.getPropertyValue('--page') });
+    });
   }
 
   styleLightContent(): Promise<void> {
