@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { ADD } from './add';
 import { CONTACTS } from './contacts';
+import { AMOUNT } from './amount';
 import { HOME } from './home';
 import { openModal, push } from '../../e2e/app';
 import { RECEIVE } from './receive';
@@ -43,6 +44,7 @@ export const SCREENS: Screen[] = [
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
   ...ADD,
   ...CONTACTS,
+  ...AMOUNT,
   ...RECEIVE,
   ...WALLET,
   ...WIDGETS,

@@ -170,11 +170,14 @@ export class AmountPage extends AmountEntry implements OnInit {
 
   private sendMax(): void {
     if (this.wallet) {
-      const { availableBalanceSat } = this.wallet.cachedStatus ?? {};
-      if (availableBalanceSat === undefined) return;
-      const coins = this.txFormat.satToUnit(availableBalanceSat, this.currentCoin());
-      const amount = this.unit().isFiat ? this.toFiat(coins)?.toFixed(2) : plainAmount(`${coins}`);
-      this.expression.set(amount ?? '0');
+      const available = this.wallet.cachedStatus?.availableBalanceSat;
+      if (available === undefined) return;
+      const coins = this.txFormat.satToUnit(available, this.currentCoin());
+      const amount = this.unit().isFiat
+        ? this.toFiat(coins)?.toFixed(2)
+        : (plainAmount(`${coins}`) ?? '0');
+      if (!amount) return; // There is no rate.
+      this.expression.set(amount);
     }
     this.finish({ useSendMax: true });
   }
