@@ -4,9 +4,16 @@ export const PORTS = {
   control: 3230,
   wallet: 3232,
   walletSecond: 2053,
+  /** Also named "localhost" and "test.localhost", the latter for payments on the test networks. */
+  payments: 3234,
 };
 
 export type PortName = keyof typeof PORTS;
 
 /** For tests: the system gives each service a port of its own. */
-export const FREE_PORTS: Record<PortName, number> = { control: 0, wallet: 0, walletSecond: 0 };
+export const FREE_PORTS: Record<PortName, number> = {
+  control: 0,
+  wallet: 0,
+  walletSecond: 0,
+  payments: 0,
+};

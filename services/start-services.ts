@@ -4,6 +4,8 @@ import { join } from 'node:path';
 import { openChains } from './chains/chains';
 import { addFaucetRoute, addMineRoute } from './chains/routes';
 import { addFaultRoute, type Faults } from './faults';
+import { Invoices } from './payment-service/invoices';
+import { addInvoiceRoutes } from './payment-service/routes';
 import { PORTS, PortName } from './ports';
 import { addRateRoutes } from './rates/routes';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
@@ -57,6 +59,12 @@ export async function startServices(options: {
       addRateRoutes(server);
       await listen(name, server);
     }
+
+    const invoices = new Invoices({ chains, file: join(dataDir, 'invoices.sqlite'), faults });
+    stops.push(() => invoices.close());
+    const payments = fastify({ forceCloseConnections: true });
+    addInvoiceRoutes(payments, invoices);
+    await listen('payments', payments);
 
     const control = fastify({ forceCloseConnections: true });
     control.get('/health', () => ({ ok: true }));

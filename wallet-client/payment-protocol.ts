@@ -95,5 +95,5 @@ function readDetails(
 }
 
 function isPrivate({ protocol, hostname }: URL): boolean {
-  return protocol === 'https:' || hostname === 'localhost' || hostname === '127.0.0.1';
+  return protocol === 'https:' || /^(?:127\.0\.0\.1|(?:.+\.)?localhost)$/.test(hostname);
 }

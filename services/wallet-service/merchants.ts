@@ -29,7 +29,7 @@ export async function payMerchant(
   let response: Response;
   let text: string;
   try {
-    response = await fetch(payProUrl, {
+    response = await fetch(withKnownHost(payProUrl), {
       method: 'POST',
       headers: { 'content-type': 'application/json', accept: 'application/json' },
       body: JSON.stringify({ chain: currency, currency, transactions: [rawTx] }),
@@ -49,6 +49,13 @@ export async function payMerchant(
   throw new MerchantRefusal(
     typeof message === 'string' ? message : 'The merchant refused the payment',
   );
+}
+
+/** All names below "localhost" are this machine, as browsers know and Node doesn't. */
+function withKnownHost(address: string): string {
+  const url = new URL(address);
+  if (url.hostname.endsWith('.localhost')) url.hostname = 'localhost';
+  return url.href;
 }
 
 async function readText({ body }: Response): Promise<string> {
