@@ -87,7 +87,12 @@ export class TestDevice {
   }
 
   private async open(storage?: MemoryPersistence['storage']): Promise<void> {
-    const busy = { set: (name: string) => this.busy.push(name), pause() {}, resume() {} };
+    const busy = {
+      set: (name: string) => this.busy.push(name),
+      clear() {},
+      pause() {},
+      resume() {},
+    };
     this.app = await createApplication({
       providers: [
         provideIonicAngular(),

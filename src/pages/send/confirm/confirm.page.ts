@@ -361,10 +361,7 @@ export class ConfirmPage extends FeeDecision {
     try {
       this.refuseIfExpired();
       this.onGoingProcess.set('creatingTx');
-      if (await this.wasPaid()) {
-        await this.openFinishModal(wallet);
-        return true;
-      }
+      if (await this.wasPaid()) return true;
       txp = await this.getTxp(tx, wallet, false);
       this.refuseHigherFee(tx, txp, shown);
       if (!(await this.confirmTx(tx, txp, wallet))) {
@@ -397,16 +394,22 @@ export class ConfirmPage extends FeeDecision {
     );
   }
 
-  /** The answer to the last attempt may have got lost after the payment was sent. */
+  /**
+   * Ends an earlier attempt, which may have got further than its answers: it must neither be paid
+   * beside this one nor lock the funds.
+   */
   private async wasPaid(): Promise<boolean> {
     if (!this.lastAttempt) return false;
     const { txp, wallet } = this.lastAttempt;
-    try {
-      return (await this.walletProvider.getTxp(wallet, txp.id)).status === 'broadcasted';
-    } catch (error) {
-      if (error instanceof this.twc.getErrors().TX_NOT_FOUND) return false;
-      throw error;
+    const refusal = await this.walletProvider.removeTx(wallet, txp);
+    const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
+    if (refusal instanceof TX_ALREADY_BROADCASTED) {
+      await this.openFinishModal(wallet);
+      return true;
     }
+    if (refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
+    this.lastAttempt = undefined;
+    return false;
   }
 
   /** Asks once more, if much is at stake and nothing else will be asked. */

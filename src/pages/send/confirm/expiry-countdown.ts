@@ -1,5 +1,6 @@
 import { computed, signal } from '@angular/core';
 import { translatable } from '../../../models/translatable';
+import { timeLeft } from '../time-left';
 
 /** Counts down the time in which a payment request can be paid. */
 export class ExpiryCountdown {
@@ -13,8 +14,7 @@ export class ExpiryCountdown {
   readonly remaining = computed(() => {
     const left = this.left();
     if (left === undefined) return '';
-    if (left < 0) return translatable('Expired');
-    return [Math.floor(left / 60), left % 60].map((part) => `${part}`.padStart(2, '0')).join(':');
+    return left < 0 ? translatable('Expired') : timeLeft(left);
   });
 
   /** @param expires any date and time. */

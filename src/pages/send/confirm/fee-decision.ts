@@ -65,6 +65,7 @@ export abstract class FeeDecision extends PaymentPage {
     const { [wallet.id]: held, ...others } = tx.txp;
     tx.txp = others;
     tx.sendMaxInfo = undefined;
+    if (tx.sendMax) tx.amount = '0';
 
     this.onGoingProcess.set('calculatingFee');
     try {

@@ -1,0 +1,401 @@
+import {
+  EnvironmentInjector,
+  Injector,
+  StaticProvider,
+  Type,
+  createComponent,
+} from '@angular/core';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import type { ParamsOf } from '../../../models/params';
+import type { Wallet } from '../../../models/wallet';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { FeeProvider } from '../../../providers/fee/fee.provider';
+import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { TestDevice, TestUser } from '../../../testing/device';
+import { LocalServices } from '../../../testing/local-services';
+import { WalletTabsPage } from '../../wallet-tabs/wallet-tabs.page';
+import { ConfirmPage } from './confirm.page';
+
+/** Payments as people make them, with all but the screen: at the real wallet service. */
+
+class Payer extends TestUser {
+  agrees = true;
+  readonly questions: string[] = [];
+
+  override showConfirm(title: string | null, message?: string): Promise<boolean> {
+    if (title) return super.showConfirm(title);
+    this.questions.push(message!);
+    return Promise.resolve(this.agrees);
+  }
+}
+
+let services: LocalServices;
+let device: TestDevice;
+let user: Payer;
+/** What sheets and the finish screen told. */
+let told: unknown[];
+/** The wallets that could be chosen from. */
+let offered: Wallet[] | undefined;
+const stack = { isAbove: vi.fn(), pop: vi.fn(), popToRoot: vi.fn() };
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await TestDevice.start((user = new Payer()));
+  told = [];
+  offered = undefined;
+  stack.isAbove.mockReset().mockResolvedValue(false);
+  stack.pop.mockReset();
+  stack.popToRoot.mockReset();
+  const sheetOf = (answer?: unknown) =>
+    ({ present: vi.fn(), onDidDismiss: (end: (answer: unknown) => void) => end(answer) }) as never;
+  const sheets = device.get(ActionSheetProvider);
+  vi.spyOn(sheets, 'createInfoSheet').mockImplementation((type, ...[params]) => {
+    told.push(type === 'default-error' ? (params as { msg: string }).msg : type);
+    // "Send Max" where it is offered.
+    return sheetOf(type === 'insufficient-funds' ? false : undefined);
+  });
+  vi.spyOn(sheets, 'createWalletSelector').mockImplementation(({ wallets }) => {
+    offered = wallets;
+    return sheetOf(wallets[0]);
+  });
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockImplementation((name, ...[params]) => {
+    told.push((params as { finishText?: string }).finishText ?? name);
+    return { opened: Promise.resolve() } as never;
+  });
+  device.get(NavigationProvider).root = { setRoot: vi.fn() } as never;
+});
+afterEach(() => device.stop());
+afterAll(() => services.leave());
+
+/** A wallet that holds as much. */
+async function fund(coin: CoinCode, ...amounts: (number | string)[]): Promise<Wallet> {
+  const wallet = await device.createWallet({ coin });
+  for (const amount of amounts) await services.fund(coin, await addressOf(wallet), amount);
+  await services.mine(coin);
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  return wallet;
+}
+
+function addressOf(wallet: Wallet): Promise<string> {
+  return device.get(WalletProvider).getAddress(wallet);
+}
+
+/** Of a new wallet. */
+async function newAddress(coin: CoinCode): Promise<string> {
+  return addressOf(await device.createWallet({ coin }));
+}
+
+/** The page as it is opened from within a wallet. */
+function open(wallet: Wallet, params: Partial<ParamsOf<ConfirmPage>>): ConfirmPage {
+  const parent = { provide: WalletTabsPage, useValue: { walletId: () => wallet.id } };
+  return openAnywhere({ coin: wallet.coin, ...params }, parent);
+}
+
+function openAnywhere(params: ParamsOf<ConfirmPage>, ...providers: StaticProvider[]): ConfirmPage {
+  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: stack }, ...providers],
+    parent: environmentInjector,
+  });
+  const page = createComponent(ConfirmPage, { environmentInjector, elementInjector });
+  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
+  page.instance.ionViewWillEnter();
+  return page.instance;
+}
+
+async function ready(page: ConfirmPage): Promise<void> {
+  await vi.waitFor(() => expect(page.canApprove()).toBe(true), 10_000);
+}
+
+/** All that is left, to the last base unit. */
+async function holdings(wallet: Wallet): Promise<bigint> {
+  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  const funds = balance.byAddress.map(({ address }) => services.fundsOf(wallet.coin, address));
+  return (await Promise.all(funds)).reduce((sum, amount) => sum + amount, 0n);
+}
+
+it.each([
+  ['btc', '1234567', 9_000_007],
+  ['bch', '1234567', 9_000_007],
+  ['nvx', '1234567', 9_000_007],
+  ['eth', '1234567890123456789', '2000000000000000001'],
+] as const)('pays in %s what it shows', async (coin, amount, funds) => {
+  const wallet = await fund(coin, funds);
+  const toAddress = await newAddress(coin);
+  const page = open(wallet, { toAddress, amount });
+  await ready(page);
+  const { fee } = page.dryRun()!;
+  await page.approve();
+  expect(told).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf(coin, toAddress)).toBe(BigInt(amount));
+  expect(await holdings(wallet)).toBe(BigInt(funds) - BigInt(amount) - BigInt(fee));
+});
+
+it.each([
+  ['btc', ['3000001', '5000002']],
+  ['bch', ['3000001', '5000002']],
+  ['nvx', ['3000001', '5000002']],
+  ['eth', ['1234567890123456789']],
+] as const)('leaves nothing in %s when all is sent', async (coin, funds) => {
+  const wallet = await fund(coin, ...funds);
+  const toAddress = await newAddress(coin);
+  const page = open(wallet, { toAddress, useSendMax: true });
+  await ready(page);
+  const { amount } = page.tx()!;
+  await page.approve();
+  expect(told).toEqual(['miner-fee-notice', 'FinishModalPage']);
+  expect(await services.fundsOf(coin, toAddress)).toBe(BigInt(amount));
+  expect(await holdings(wallet)).toBe(0n);
+});
+
+it('pays once, however often it is approved', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const toAddress = await newAddress('btc');
+  const page = open(wallet, { toAddress, amount: 100_000 });
+  await ready(page);
+  await Promise.all([page.approve(), page.approve()]);
+  await page.approve();
+  expect(await services.fundsOf('btc', toAddress)).toBe(100_000n);
+});
+
+it.each([
+  ['createTxProposal', false],
+  ['publishTxProposal', false],
+  ['publishTxProposal', true],
+  ['pushSignatures', false],
+  ['pushSignatures', true],
+  ['broadcastTxProposal', false],
+  ['broadcastTxProposal', true],
+])('pays once after %s has failed (after its work: %s)', async (path, afterWork) => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = await newAddress('btc');
+  const page = open(wallet, { toAddress, amount: 100_000 });
+  await ready(page);
+  await services.fail({ path, status: 503, times: 1, afterWork });
+  await page.approve();
+  expect(told).toEqual(['The wallet service answered 503']);
+  expect(page.hideSlideButton()).toBe(false);
+
+  await page.approve();
+  expect(told.slice(1)).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf('btc', toAddress)).toBe(100_000n);
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  expect(wallet.pendingTxps).toEqual([]);
+});
+
+it('can be approved again after the password was not given, or the payment not confirmed', async () => {
+  user.password = 'secret';
+  const locked = await fund('btc', 4_000_000);
+  const toAddress = await newAddress('btc');
+  const page = open(locked, { toAddress, amount: 100_000 });
+  await ready(page);
+  for (const password of ['', 'wrong', 'secret']) {
+    user.password = password;
+    await page.approve();
+  }
+  expect(told).toEqual(['Wrong password', 'FinishModalPage']);
+  expect(user.questions).toEqual([]);
+
+  user.password = '';
+  const unlocked = open(await fund('btc', 4_000_000), { toAddress, amount: 200_000 });
+  await ready(unlocked);
+  for (const agrees of [false, true]) {
+    user.agrees = agrees;
+    await unlocked.approve();
+  }
+  expect(user.questions).toEqual([
+    'Sending 0.00200000 BTC from your Personal Wallet [BTC] wallet',
+    'Sending 0.00200000 BTC from your Personal Wallet [BTC] wallet',
+  ]);
+  expect(await services.fundsOf('btc', toAddress)).toBe(300_000n);
+});
+
+it('leaves the payment of a shared wallet to its members', async () => {
+  const shared = await device.createWallet({
+    coin: 'btc',
+    name: 'Ours',
+    myName: 'Ann',
+    m: 2,
+    n: 2,
+  });
+  const { wallet } = await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  const other = await TestDevice.start(new Payer());
+  await other.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName: 'Bob' });
+  other.stop();
+  await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  await services.fund('btc', await addressOf(shared), 4_000_000);
+  await services.mine('btc');
+  await device.get(WalletProvider).fetchStatus(shared, { force: true });
+
+  const toAddress = await newAddress('btc');
+  const page = open(shared, { toAddress, amount: 100_000, description: 'Rent' });
+  await ready(page);
+  await page.approve();
+  expect(told).toEqual(['Proposal created']);
+  expect(await services.fundsOf('btc', toAddress)).toBe(0n);
+  await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  expect(shared.pendingTxps).toMatchObject([
+    { status: 'pending', amount: 100_000, message: 'Rent' },
+  ]);
+});
+
+it('never pays another fee than it shows', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = await newAddress('btc');
+  const page = open(wallet, { toAddress, amount: 100_000 });
+  await ready(page);
+  const tx = page.tx()!;
+  const { fee } = page.dryRun()!;
+
+  // Another level, whose answer comes after that of the next one
+  await services.fail({ path: 'createTxProposal', delay: 500, times: 1 });
+  tx.feeLevel = 'urgent';
+  const urgent = page.updateTx(tx, wallet, { clearCache: true });
+  expect(page.canApprove()).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  tx.feeLevel = 'economy';
+  await page.updateTx(tx, wallet, { clearCache: true });
+  await urgent;
+  expect(tx.feeLevelName).toBe('Economy');
+  expect(page.dryRun()!.fee).toBeLessThan(fee);
+
+  // The same wallet once more, which begins at the usual level
+  page.onWalletSelect(wallet);
+  expect(page.canApprove()).toBe(false);
+  await ready(page);
+  expect(tx.feeLevelName).toBe('Normal');
+  expect(page.dryRun()!.fee).toBe(fee);
+
+  // A fee that has risen since
+  tx.txp = { [wallet.id]: { ...page.dryRun()!, fee: fee - 1 } };
+  await page.approve();
+  expect(told).toEqual(['The miner fee has risen. Please check the payment and try again.']);
+  expect(page.dryRun()!.fee).toBe(fee);
+  await page.approve();
+  expect(await holdings(wallet)).toBe(3_900_000n - BigInt(fee));
+});
+
+it('keeps no fee of a wallet after a failure', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = open(wallet, { toAddress: await newAddress('btc'), useSendMax: true });
+  await ready(page);
+  await services.fail({ path: 'getSendMaxInfo', status: 503 });
+  page.onWalletSelect(wallet);
+  await vi.waitFor(() => expect(told).toContain('Error getting SendMax information'));
+  await services.fail();
+  expect(page.canApprove()).toBe(false);
+  expect(page.amountStr()).toBe('0.00');
+  await page.approve();
+  expect(await holdings(wallet)).toBe(4_000_000n);
+});
+
+it('pays no request that has expired, also after a sleep', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = await newAddress('btc');
+  const payProUrl = 'http://127.0.0.1:1/i/1';
+  const page = open(wallet, {
+    toAddress,
+    amount: 100_000,
+    payProUrl,
+    paypro: {
+      amount: 100_000,
+      toAddress,
+      network: 'livenet',
+      payProUrl,
+      verified: true,
+      expires: new Date(Date.now() + 60_000).toISOString(),
+    },
+  });
+  await ready(page);
+  expect(page.remainingTimeStr()).toMatch(/^0[01]:\d\d$/);
+  expect(page.tx()!.paypro!.host).toBe('127.0.0.1:1');
+  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000);
+  await page.approve();
+  expect(told).toEqual(['This bitcoin payment request has expired.']);
+  expect(page.canApprove()).toBe(false);
+  vi.mocked(Date.now).mockRestore();
+});
+
+it('pays from the wallet that it stands in, else from one with funds, which is chosen if there are several', async () => {
+  const toAddress = await newAddress('btc');
+  const [paid] = device.get(ProfileProvider).getWallets();
+  await device.get(WalletProvider).fetchStatus(paid, { force: true });
+  const params = { coin: 'btc', toAddress, amount: 100_000, recipientType: 'wallet' } as const;
+  expect(openAnywhere(params).wallet).toBeUndefined();
+
+  const first = await fund('btc', 4_000_000);
+  const page = openAnywhere(params);
+  expect(page.wallet).toBe(first);
+  expect(offered).toBeUndefined();
+  await vi.waitFor(() => expect(page.toBalance()).toBe('0.00 BTC'));
+  expect(page.fromBalance()).toBe('0.04 BTC');
+
+  const second = await fund('btc', 4_000_000);
+  openAnywhere(params);
+  expect(offered).toEqual([first, second]);
+  expect(open(second, params).wallet).toBe(second);
+});
+
+it('pays Ethereum on the network of the wallet that it stands in', async () => {
+  const wallet = await device.createWallet({ coin: 'eth', networkName: 'testnet' });
+  const page = open(wallet, {
+    toAddress: `ethereum:${await addressOf(wallet)}?value=1`,
+    amount: 1,
+  });
+  expect(page.wallet).toBe(wallet);
+  expect(page.tx()).toMatchObject({ network: 'testnet', toAddress: await addressOf(wallet) });
+});
+
+it('pays no address of another coin', async () => {
+  const wallet = await device.createWallet({ coin: 'bch' });
+  user.agrees = true;
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await vi.waitFor(() => expect(stack.pop).toHaveBeenCalled());
+  expect(page.tx()).toBeUndefined();
+  expect(user.questions).toEqual([expect.stringContaining('only supports Bitcoin Cash')]);
+});
+
+it('tells why there is too little, and offers to send all', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const params = { toAddress: await newAddress('btc'), amount: 5_000_000 };
+  open(wallet, params);
+  await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('more funds than')]));
+  expect(stack.popToRoot).toHaveBeenCalled();
+
+  await services.fund('btc', await addressOf(wallet), 4_000_000);
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  open(wallet, params);
+  await vi.waitFor(() => expect(told[1]).toContain('enough confirmed funds'));
+
+  stack.isAbove.mockResolvedValue(true);
+  const page = open(wallet, { ...params, amount: 9_000_000 });
+  await ready(page);
+  expect(told.slice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
+  expect(Number(page.tx()!.amount)).toBe(4_000_000 - page.dryRun()!.fee);
+});
+
+it.each([
+  ['btc', 5, []],
+  ['btc', 5.1, ['miner-fee']],
+  ['nvx', 5.1, ['miner-fee']],
+] as const)(
+  'warns of a high rate that a merchant prescribes: %s × %d',
+  async (coin, times, warnings) => {
+    const wallet = await fund(coin, 900_000_000);
+    const urgent = await device.get(FeeProvider).getFeeRate(coin, 'livenet', 'urgent');
+    const requiredFeeRate = urgent! * times;
+    const page = open(wallet, { toAddress: await newAddress(coin), amount: 1e8, requiredFeeRate });
+    await ready(page);
+    expect(told).toEqual(warnings);
+    expect(page.merchantFeeLabel()).toBe('This payment requires a miner fee of:');
+    const { fee, size } = page.dryRun()!;
+    expect(fee / size).toBeCloseTo(requiredFeeRate / 1000, 0);
+  },
+);
