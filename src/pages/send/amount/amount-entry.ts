@@ -135,9 +135,11 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
     return rate ? Number((coins * rate).toFixed(2)) : undefined;
   }
 
+  /** In coins, or 0 without a rate. */
   private fromFiat(value: number): number {
     const coin = this.currentCoin();
-    return this.txFormat.satToUnit(this.rate.fromFiat(value, this.fiatCode, coin) ?? 0, coin);
+    const units = this.rate.fromFiat(value, this.fiatCode, coin);
+    return Number.isFinite(units) ? this.txFormat.satToUnit(units!, coin) : 0;
   }
 
   private get fiatCode(): string {
