@@ -4,6 +4,7 @@ import { CONTACTS } from './contacts';
 import { AMOUNT } from './amount';
 import { HOME } from './home';
 import { openModal, push } from '../../e2e/app';
+import { PROPOSALS } from './proposals';
 import { RECEIVE } from './receive';
 import { WALLET } from './wallet';
 import { WIDGETS } from './widgets';
@@ -45,6 +46,7 @@ export const SCREENS: Screen[] = [
   ...ADD,
   ...CONTACTS,
   ...AMOUNT,
+  ...PROPOSALS,
   ...RECEIVE,
   ...WALLET,
   ...WIDGETS,

@@ -8,7 +8,6 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
-import type { PendingTxp } from '../models/wallet';
 import type { Invoice } from '../providers/invoice/invoice.provider';
 import type { Market } from './wallet-details/markets';
 
@@ -38,23 +37,11 @@ export class DatafeedPage {
   protected readonly title = 'Trading signals';
 }
 
-@Component({ selector: 'page-proposals', imports: frame.imports, template: frame.template })
-export class ProposalsPage {
-  readonly walletId = input.required<string>();
-  protected readonly title = 'Payment Proposals';
-}
-
 @Component({ selector: 'page-tx-details', imports: frame.imports, template: frame.template })
 export class TxDetailsPage {
   readonly walletId = input.required<string>();
   readonly txid = input.required<string>();
   protected readonly title = 'Transaction';
-}
-
-@Component({ selector: 'page-txp-details', imports: frame.imports, template: frame.template })
-export class TxpDetailsPage {
-  readonly tx = input.required<PendingTxp>();
-  protected readonly title = 'Payment Proposal';
 }
 
 @Component({ selector: 'page-wallet-addresses', imports: frame.imports, template: frame.template })

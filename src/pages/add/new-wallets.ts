@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { isCancelled } from '../../models/cancelled';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { Logger } from '../../providers/logger/logger';
@@ -54,8 +55,7 @@ export class NewWallets {
   }
 
   private async showError(error: unknown, logLine: string): Promise<void> {
-    const { message } = Object(error) as { message?: string };
-    if (message === 'PASSWORD_CANCELLED' || message === 'FINGERPRINT_CANCELLED') return;
+    if (isCancelled(error)) return;
     this.logger.error(logLine, error);
     await this.popup.showAlert(this.translate.instant('Error'), this.twcError.msg(error));
   }

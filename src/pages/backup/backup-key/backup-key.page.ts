@@ -11,6 +11,7 @@ import {
 } from '@ionic/angular';
 import type { KeySecrets } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { isCancelled } from '../../../models/cancelled';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { KeyProvider } from '../../../providers/key/key.provider';
@@ -72,8 +73,7 @@ export class BackupKeyPage {
       // A link may have opened another page over the question.
       if (this.isShown) await this.setFlow(this.keyProvider.get(keyId, password));
     } catch (error) {
-      const { message } = error as Error;
-      if (message !== 'FINGERPRINT_CANCELLED' && message !== 'PASSWORD_CANCELLED') {
+      if (!isCancelled(error)) {
         const title = this.translate.instant('Could not decrypt wallet');
         this.showErrorInfoSheet(this.twcError.msg(error), title);
       }

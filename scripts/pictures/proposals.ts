@@ -1,0 +1,207 @@
+import type { Page } from '@playwright/test';
+import type {} from '../../e2e/test';
+import type { Screen } from './screens';
+
+const NOW = Math.floor(Date.now() / 1000);
+const HOUR = 3600;
+
+const WALLET = {
+  id: 'w',
+  name: 'Boat club',
+  coin: 'btc',
+  network: 'livenet',
+  credentials: { n: 3, velkerId: 'me' },
+  canSign: true,
+};
+const LONG_NAMED = {
+  ...WALLET,
+  id: 'l',
+  name: 'Savings of the whole family for the house by the lake',
+  coin: 'nvx',
+  network: 'testnet',
+};
+
+const vote = (type: string, velkerName: string, hours: number) => ({
+  type,
+  velkerId: velkerName === 'Me' ? 'me' : velkerName,
+  velkerName,
+  createdOn: NOW - hours * HOUR,
+});
+
+const TXP = {
+  id: '1',
+  walletId: 'w',
+  wallet: WALLET,
+  coin: 'btc',
+  network: 'livenet',
+  status: 'pending',
+  statusForUs: 'pending',
+  pendingForUs: true,
+  outputs: [{ toAddress: '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8', amount: 1_234_567 }],
+  amount: 1_234_567,
+  fee: 4_520,
+  feeLevel: 'normal',
+  message: 'New sails',
+  creatorName: 'Ann',
+  createdOn: NOW - 5 * HOUR,
+  requiredSignatures: 2,
+  actions: [vote('accept', 'Ann', 5)],
+};
+const VOTED = { pendingForUs: undefined, statusForUs: 'accepted' };
+
+const RECIPIENTS = Array.from({ length: 4 }, (_, i) => ({
+  toAddress: '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8',
+  amount: (i + 1) * 250_000,
+  message: i % 2 ? 'For the harbour' : undefined,
+}));
+
+export const PROPOSALS: Screen[] = [
+  details('pending', TXP),
+  details('alone', {
+    ...TXP,
+    wallet: { ...WALLET, credentials: { n: 1, velkerId: 'me' } },
+    requiredSignatures: 1,
+    actions: [],
+    canBeRemoved: true,
+  }),
+  details('signed', {
+    ...TXP,
+    ...VOTED,
+    canBeRemoved: true,
+    actions: [vote('accept', 'Me', 4)],
+  }),
+  details('accepted', {
+    ...TXP,
+    ...VOTED,
+    status: 'accepted',
+    actions: [...TXP.actions, vote('accept', 'Me', 1)],
+  }),
+  details('rejected', {
+    ...TXP,
+    ...VOTED,
+    status: 'rejected',
+    actions: [...TXP.actions, vote('reject', 'Cid', 2), vote('reject', 'Me', 1)],
+  }),
+  details('sent', { ...TXP, ...VOTED, status: 'broadcasted', hasUnconfirmedInputs: true }),
+  details('removed', TXP, `page.txp.update((txp) => ({ ...txp, removed: true }))`),
+  details(
+    'request',
+    TXP,
+    `const expires = new Date(Date.now() + 847e3).toISOString();
+    page.txp.update((txp) => ({ ...txp, paypro: { expires, memo: 'Order 1234 of the sailmaker' } }));
+    page.countdown.start(expires)`,
+  ),
+  details(
+    'expired',
+    TXP,
+    `const expires = new Date(Date.now() - 847e3).toISOString();
+    page.txp.update((txp) => ({ ...txp, paypro: { expires, memo: 'Order 1234 of the sailmaker' } }));
+    page.countdown.start(expires)`,
+  ),
+  {
+    name: 'proposal-recipients',
+    open: async (page) => {
+      await openDetails(page, { ...TXP, outputs: RECIPIENTS, amount: 2_500_000 });
+      await page.getByText('Multiple recipients:').click();
+    },
+    height: 1400,
+  },
+  details('long', {
+    ...TXP,
+    coin: 'nvx',
+    wallet: LONG_NAMED,
+    amount: 12_345_678_901_234,
+    outputs: [{ ...TXP.outputs[0], amount: 12_345_678_901_234 }],
+    message:
+      'The second half of the price for the house by the lake, as agreed with the former owners on the first of May',
+    creatorName: 'Anneliese Katharina von Hohenberg-Waldau',
+    actions: [vote('accept', 'Anneliese Katharina von Hohenberg-Waldau', 5)],
+  }),
+  {
+    name: 'proposal-phone',
+    open: async (page) => {
+      await playPhone(page);
+      await openDetails(page, TXP);
+    },
+  },
+  { name: 'proposals', open: (page) => openList(page) },
+  {
+    name: 'proposals-selected',
+    open: async (page) => {
+      await openList(page);
+      await page.getByRole('button', { name: 'Select several' }).first().click();
+      await page.getByRole('checkbox').first().click();
+    },
+  },
+];
+
+function details(name: string, txp: object, change = ''): Screen {
+  return {
+    name: `proposal-${name}`,
+    open: async (page) => {
+      await openDetails(page, txp);
+      await page.evaluate(`{
+        const page = ng.getComponent(document.querySelector('page-txp-details'));
+        ${change}
+      }`);
+    },
+    height: 1200,
+  };
+}
+
+/** What the pictures use of the running app. */
+interface App {
+  navigationEvents: { getSelectedTabNav(): { push(name: string): Promise<void> } };
+  platformProvider: { isPhoneShell: boolean };
+  popup: { overlays: { openModal(name: string, params: object): void } };
+  profile: { getTxps(): Promise<object> };
+}
+
+function playPhone(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const app = ng.getComponent<App>(document.querySelector('app-root'));
+    app.platformProvider.isPhoneShell = true;
+  });
+}
+
+async function openDetails(page: Page, tx: object): Promise<void> {
+  await page.evaluate((tx) => {
+    const app = ng.getComponent<App>(document.querySelector('app-root'));
+    app.popup.overlays.openModal('TxpDetailsPage', { tx });
+  }, tx);
+  await page.locator('page-txp-details ion-title').waitFor();
+}
+
+const LIST = [
+  TXP,
+  {
+    ...TXP,
+    id: '2',
+    message: '',
+    toAddress: '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8',
+    amount: 50_000,
+    createdOn: NOW - 40 * HOUR,
+    creatorName: 'Cid',
+  },
+  {
+    ...TXP,
+    id: '3',
+    walletId: 'l',
+    wallet: LONG_NAMED,
+    coin: 'nvx',
+    amount: 12_345_678_901_234,
+    message: 'The second half of the price for the house by the lake',
+    creatorName: 'Anneliese Katharina von Hohenberg-Waldau',
+  },
+  { ...TXP, ...VOTED, id: '4', message: 'Anchor' },
+  { ...TXP, id: '5', statusForUs: 'rejected', message: 'Champagne' },
+];
+
+async function openList(page: Page): Promise<void> {
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await page.evaluate(async (txps) => {
+    const app = ng.getComponent<App>(document.querySelector('app-root'));
+    app.profile.getTxps = () => Promise.resolve({ txps });
+    await app.navigationEvents.getSelectedTabNav().push('ProposalsPage');
+  }, LIST);
+}

@@ -1,0 +1,259 @@
+import { Component, OnDestroy, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonCheckbox,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonList,
+  IonListHeader,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { checkmarkDoneOutline, close, listOutline } from 'ionicons/icons';
+import type { Txp } from 'wallet-client';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { isCancelled } from '../../../models/cancelled';
+import { translatable } from '../../../models/translatable';
+import type { PendingTxp, Wallet } from '../../../models/wallet';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { AddressBookProvider } from '../../../providers/address-book/address-book.provider';
+import type { AddressBook } from '../../../providers/address-book/contacts';
+import { EventsProvider } from '../../../providers/events/events.provider';
+import type { Topics } from '../../../providers/events/topics';
+import { Logger } from '../../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { TxpPage } from '../../includes/txp/txp';
+import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
+
+/** The proposals of one wallet that this member has treated alike. */
+interface Card {
+  walletId: string;
+  wallet?: Wallet;
+  txps: PendingTxp[];
+  multipleSignAvailable: boolean;
+}
+
+interface Section {
+  title: string;
+  type: PendingTxp['statusForUs'];
+  data: Card[];
+}
+
+const SECTIONS = translatable([
+  { type: 'pending', title: 'Payment Proposal' },
+  { type: 'accepted', title: 'Accepted' },
+  { type: 'rejected', title: 'Rejected' },
+]);
+
+type Update = Pick<Topics['Local/WalletUpdate'][0], 'finished'>;
+
+/** Of all wallets together. */
+const LIMIT = 50;
+
+/** All payments that wait for signatures. Several of one wallet can be signed at once. */
+@Component({
+  selector: 'page-proposals',
+  imports: [
+    ApprovalFooter,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonCheckbox,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonList,
+    IonListHeader,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+    TxpPage,
+  ],
+  templateUrl: './proposals.page.html',
+})
+export class ProposalsPage implements OnDestroy {
+  /** Without it, all wallets are listed. */
+  readonly walletId = input<string>();
+
+  protected readonly allTxps = signal<readonly Section[]>([]);
+  protected readonly addressbook = signal<AddressBook>({});
+  /** While payments of this wallet are being selected. */
+  protected readonly walletIdSelectedToSign = signal<string | undefined>(undefined);
+  protected readonly txpsToSign = signal<readonly PendingTxp[]>([]);
+  protected readonly checked = computed(() => new Set(this.txpsToSign().map(({ id }) => id)));
+
+  private readonly addressBookProvider = inject(AddressBookProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly profile = inject(ProfileProvider);
+  private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+  private readonly walletProvider = inject(WalletProvider);
+  private readonly slideButton = viewChild(ApprovalFooter);
+  protected readonly icons = { checkmarkDoneOutline, close, listOutline };
+
+  /** Whether it is on top of its stack, and may take itself off. */
+  private isOnTop = false;
+  private isSigning = false;
+
+  constructor() {
+    this.events.subscribe('Local/WalletUpdate', this.updatePendingProposals);
+    if (inject(PlatformProvider).isDesktopShell) addEventListener('focus', this.onWindowFocus);
+  }
+
+  ngOnDestroy(): void {
+    this.events.unsubscribe('Local/WalletUpdate', this.updatePendingProposals);
+    removeEventListener('focus', this.onWindowFocus);
+  }
+
+  ionViewWillEnter(): void {
+    this.isOnTop = true;
+    this.stack.swipeBack = false;
+    void this.updateAddressBook();
+    void this.updatePendingProposals();
+  }
+
+  ionViewWillLeave(): void {
+    this.isOnTop = false;
+    this.stack.swipeBack = true;
+  }
+
+  private readonly onWindowFocus = () => void this.updatePendingProposals();
+
+  // The list
+
+  private async updateAddressBook(): Promise<void> {
+    try {
+      this.addressbook.set(await this.addressBookProvider.list());
+    } catch (error) {
+      this.logger.error(error);
+    }
+  }
+
+  private readonly updatePendingProposals = async (update: Update = { finished: true }) => {
+    if (!update.finished) return;
+    try {
+      const { txps } = await this.profile.getTxps({ limit: LIMIT });
+      const walletId = this.walletId();
+      this.show(walletId ? txps.filter((txp) => txp.walletId === walletId) : txps);
+    } catch (error) {
+      this.logger.error(error);
+    }
+  };
+
+  private show(txps: PendingTxp[]): void {
+    this.allTxps.set(
+      SECTIONS.map(({ type, title }) => ({
+        type,
+        title,
+        data: this.groupByWallets(txps.filter(({ statusForUs }) => statusForUs === type)),
+      })),
+    );
+    if (txps.length || !this.isOnTop) return;
+    // News may come again before it is gone.
+    this.isOnTop = false;
+    void this.stack.pop();
+  }
+
+  private groupByWallets(txps: PendingTxp[]): Card[] {
+    const walletIds = new Set(txps.map(({ walletId }) => walletId));
+    return [...walletIds].map((walletId) => {
+      const ofWallet = txps.filter((txp) => txp.walletId === walletId);
+      const [{ wallet, statusForUs }] = ofWallet;
+      const multipleSignAvailable = statusForUs === 'pending' && ofWallet.length > 1;
+      return { walletId, wallet, txps: ofWallet, multipleSignAvailable };
+    });
+  }
+
+  // The selection
+
+  /** Begins to select payments of a wallet, or ends it. */
+  protected signMultipleProposals({ walletId }: Card): void {
+    const isSelecting = this.walletIdSelectedToSign() === walletId;
+    this.resetMultiSignValues();
+    if (!isSelecting) this.walletIdSelectedToSign.set(walletId);
+  }
+
+  protected selectAll({ txps }: Card): void {
+    this.txpsToSign.set(txps);
+  }
+
+  protected txpSelectionChange(txp: PendingTxp): void {
+    this.txpsToSign.update((txps) =>
+      this.checked().has(txp.id) ? txps.filter(({ id }) => id !== txp.id) : [...txps, txp],
+    );
+  }
+
+  private resetMultiSignValues(): void {
+    this.txpsToSign.set([]);
+    this.walletIdSelectedToSign.set(undefined);
+  }
+
+  /** Once at a time: a second tap may come before the busy indicator covers the button. */
+  protected async onApproved(): Promise<void> {
+    if (this.isSigning) return;
+    this.isSigning = true;
+    await this.sign();
+    this.isSigning = false;
+  }
+
+  private async sign(): Promise<void> {
+    const txps = [...this.txpsToSign()];
+    const wallet = txps[0].wallet ?? this.profile.getWallet(txps[0].walletId)!;
+    let results: (Txp | string)[];
+    try {
+      results = await this.walletProvider.signMultipleTxps(wallet, txps);
+    } catch (error) {
+      this.logger.error('Sign multiple transaction proposals failed:', error);
+      this.onGoingProcess.clear();
+      if (!isCancelled(error)) this.showErrorInfoSheet(this.twcError.msg(error));
+      this.slideButton()?.isConfirmed(false);
+      return;
+    }
+    this.resetMultiSignValues();
+    this.onGoingProcess.clear();
+    this.tellOf(results);
+    this.events.publish('Local/TxAction', { walletId: wallet.id });
+  }
+
+  private tellOf(results: (Txp | string)[]): void {
+    const txpsFailed = results.filter((result) => typeof result === 'string').length;
+    const txpsSuccess = results.length - txpsFailed;
+    if (txpsFailed) {
+      const text = this.translate.instant(
+        'There was problem while trying to sign {{txpsFailed}} of your transactions proposals. Please, try again',
+      );
+      this.showErrorInfoSheet(this.replaceParameters.replace(text, { txpsFailed }));
+    }
+    if (txpsSuccess) {
+      const text =
+        txpsSuccess > 1
+          ? this.translate.instant('{{txpsSuccess}} proposals signed')
+          : this.translate.instant('{{txpsSuccess}} proposal signed');
+      const finishText = this.replaceParameters.replace(text, { txpsSuccess });
+      const options = { backdropDismiss: false, cssClass: 'finish-modal' };
+      this.overlays.openModal('FinishModalPage', { finishText, cssClass: 'success' }, options);
+    }
+  }
+
+  private showErrorInfoSheet(msg: string): void {
+    const title = this.translate.instant('Error');
+    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+  }
+}

@@ -1,0 +1,345 @@
+import {
+  Component,
+  DestroyRef,
+  OnDestroy,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { close, cloudUploadOutline } from 'ionicons/icons';
+import type { PaymentRequestDetails, Txp } from 'wallet-client';
+import {
+  PaymentTimeline,
+  type TimelineEntry,
+} from '../../components/payment-timeline/payment-timeline.component';
+import { isCancelled } from '../../models/cancelled';
+import { translatable } from '../../models/translatable';
+import type { PendingTxp, Wallet, WithTexts } from '../../models/wallet';
+import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
+import { TranslatePipe } from '../../pipes/translate.pipe';
+import { DateFormat } from '../../platform/date-format/date-format';
+import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../providers/config/config.provider';
+import { EventsProvider } from '../../providers/events/events.provider';
+import { FeeProvider } from '../../providers/fee/fee.provider';
+import { Logger } from '../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { Overlay } from '../../providers/overlay/overlay';
+import { OverlayProvider } from '../../providers/overlay/overlay.provider';
+import { PayproProvider } from '../../providers/paypro/paypro.provider';
+import { PlatformProvider } from '../../providers/platform/platform.provider';
+import { PopupProvider } from '../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
+import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
+import { WalletProvider } from '../../providers/wallet/wallet.provider';
+import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
+import { ExpiryCountdown } from '../send/confirm/expiry-countdown';
+import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
+
+/** A proposal with what this page knows of it. */
+type ShownTxp = WithTexts<Txp> &
+  Partial<Record<'pendingForUs' | 'canBeRemoved' | 'removed', boolean>> & {
+    feeFiatStr?: string | null;
+    /** The fee's share of all that is paid. */
+    feeRateStr?: string;
+    feeLevelName?: string;
+    paypro?: PaymentRequestDetails;
+  };
+
+const CHANGES = [
+  'TxProposalRejectedBy',
+  'TxProposalAcceptedBy',
+  'transactionProposalRemoved',
+  'TxProposalRemoved',
+  'NewOutgoingTx',
+  'UpdateTx',
+];
+const REMOVALS = ['transactionProposalRemoved', 'TxProposalRemoved'];
+
+const LAST_SIGNER = translatable({
+  onPhones: 'Slide to send',
+  elsewhere: 'Click to send',
+  success: 'Payment Sent',
+});
+const EARLIER_SIGNER = translatable({
+  onPhones: 'Slide to accept',
+  elsewhere: 'Click to accept',
+  success: 'Payment Accepted',
+});
+
+/** A payment that waits for its members, and what this one can do with it. */
+@Component({
+  selector: 'page-txp-details',
+  imports: [
+    ApprovalFooter,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonTitle,
+    IonToolbar,
+    MultipleOutputsPage,
+    PaymentTimeline,
+    SatToUnitPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './txp-details.page.html',
+})
+export class TxpDetailsPage implements OnInit, OnDestroy {
+  readonly tx = input.required<PendingTxp>();
+
+  /** As the service had it last. */
+  protected readonly txp = signal<ShownTxp>(undefined!);
+  protected wallet!: Wallet;
+  protected isShared = false;
+  protected buttonText = '';
+  private successText = '';
+
+  protected readonly loading = signal(false);
+  protected readonly hideSlideButton = signal(false);
+  protected readonly countdown = new ExpiryCountdown();
+  /** The merchant told nothing of the payment request. */
+  private readonly isRequestLost = signal(false);
+  protected readonly paymentExpired = computed(
+    () => this.isRequestLost() || this.countdown.expired(),
+  );
+
+  private readonly config = inject(ConfigProvider);
+  protected readonly dates = inject(DateFormat);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly events = inject(EventsProvider);
+  private readonly fees = inject(FeeProvider);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlay = inject(Overlay);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly payproProvider = inject(PayproProvider);
+  private readonly popup = inject(PopupProvider);
+  private readonly profile = inject(ProfileProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+  private readonly walletProvider = inject(WalletProvider);
+  private readonly slideButton = viewChild(ApprovalFooter);
+  private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  protected readonly icons = { close, cloudUploadOutline };
+  protected readonly currentSpendUnconfirmed = this.config.get().wallet.spendUnconfirmed;
+
+  protected readonly isOpenForUs = computed(
+    () => !this.txp().removed && !!this.txp().pendingForUs && !this.paymentExpired(),
+  );
+  protected readonly canBeDeleted = computed(() => {
+    const { removed, canBeRemoved, status, broadcastedOn } = this.txp();
+    return (!removed && canBeRemoved) || (status === 'accepted' && !broadcastedOn);
+  });
+  protected readonly actionList = computed((): TimelineEntry[] => {
+    const { actions, createdOn, creatorName } = this.txp();
+    if (!this.isShared) return [];
+    return [
+      { type: 'created', time: createdOn, by: creatorName },
+      ...actions.map(({ type, createdOn, velkerName }) => ({
+        type,
+        time: createdOn,
+        by: velkerName,
+      })),
+    ];
+  });
+
+  ngOnInit(): void {
+    const tx = { ...this.tx() };
+    this.wallet = tx.wallet ?? this.profile.getWallet(tx.walletId)!;
+    this.isShared = this.wallet.credentials.n > 1;
+    this.txp.set({ ...this.txFormat.processTx(this.wallet.coin, tx), ...this.feeValues(tx) });
+    this.applyButtonText();
+    this.events.subscribe('twsEvent', this.onTwsEvent);
+    if (tx.payProUrl) void this.checkPaypro(tx.payProUrl);
+  }
+
+  ngOnDestroy(): void {
+    this.events.unsubscribe('twsEvent', this.onTwsEvent);
+    this.countdown.stop();
+  }
+
+  protected readonly toTime = Date.parse;
+
+  private feeValues({ amount, fee, feeLevel = '' }: Txp) {
+    return {
+      feeFiatStr: this.txFormat.formatAlternativeStr(this.wallet.coin, fee),
+      feeRateStr: `${((fee / (amount + fee)) * 100).toFixed(2)}%`,
+      feeLevelName: this.fees.getFeeOpts()[feeLevel],
+    };
+  }
+
+  private applyButtonText(): void {
+    const { actions, requiredSignatures } = this.txp();
+    const accepted = actions.filter(({ type }) => type === 'accept').length;
+    const texts = accepted === requiredSignatures - 1 ? LAST_SIGNER : EARLIER_SIGNER;
+    this.buttonText = this.translate.instant(this.isPhoneShell ? texts.onPhones : texts.elsewhere);
+    this.successText = this.translate.instant(texts.success);
+  }
+
+  // The payment request
+
+  private async checkPaypro(payProUrl: string): Promise<void> {
+    try {
+      const paypro = await this.payproProvider.getPayProDetails(payProUrl, this.txp().coin, true);
+      if (!paypro) throw new Error('The merchant does not take this coin');
+      if (this.destroyRef.destroyed) return;
+      this.txp.update((txp) => ({ ...txp, paypro }));
+      this.countdown.start(paypro.expires);
+    } catch (error) {
+      this.logger.warn('Error in Payment Protocol:', error);
+      if (this.destroyRef.destroyed) return;
+      this.isRequestLost.set(true);
+      this.showErrorInfoSheet(error, this.translate.instant('Error fetching this invoice'));
+    }
+  }
+
+  // What happens at the service meanwhile
+
+  private readonly onTwsEvent = (walletId: string, type: string) => {
+    if (walletId === this.wallet.id && CHANGES.includes(type)) void this.updateTxInfo(type);
+  };
+
+  private async updateTxInfo(eventName: string): Promise<void> {
+    const { id } = this.txp();
+    try {
+      const tx = await this.walletProvider.getTxp(this.wallet, id);
+      const { velkerId } = this.wallet.credentials;
+      const hasVoted = tx.actions.some((action) => action.velkerId === velkerId);
+      const isOpen = !hasVoted && tx.status === 'pending';
+      this.txp.set({
+        ...this.txFormat.processTx(this.wallet.coin, tx),
+        ...(isOpen && { pendingForUs: true }),
+      });
+    } catch (error) {
+      const isGone = (error as Error).message === 'Transaction proposal not found';
+      if (!isGone || !REMOVALS.includes(eventName)) return;
+      const gone = { removed: true, canBeRemoved: false, pendingForUs: false };
+      this.txp.update((txp) => ({ ...txp, ...gone }));
+    }
+  }
+
+  // What the user does
+
+  /** Once at a time: a second tap may come before the busy indicator covers the button. */
+  protected onConfirm(): void {
+    if (!this.loading()) void this.sign();
+  }
+
+  private async sign(): Promise<void> {
+    this.loading.set(true);
+    this.hideSlideButton.set(true);
+    try {
+      await this.walletProvider.publishAndSign(this.wallet, this.txp());
+      this.onGoingProcess.clear();
+      await this.openFinishModal();
+    } catch (error) {
+      this.onGoingProcess.clear();
+      this.showErrorInfoSheet(error, 'Could not send payment');
+    }
+  }
+
+  protected async reject(): Promise<void> {
+    const question = translatable('Are you sure you want to reject this transaction?');
+    if (!(await this.confirm(question))) return;
+    this.loading.set(true);
+    this.onGoingProcess.set('rejectTx');
+    try {
+      await this.walletProvider.reject(this.wallet, this.txp());
+      this.onGoingProcess.clear();
+      await this.close();
+    } catch (error) {
+      this.onGoingProcess.clear();
+      this.showErrorInfoSheet(error, this.translate.instant('Could not reject payment'));
+    }
+  }
+
+  protected async remove(): Promise<void> {
+    const question = translatable('Are you sure you want to remove this transaction?');
+    if (!(await this.confirm(question))) return;
+    this.onGoingProcess.set('removeTx');
+    const refusal = await this.walletProvider
+      .removeTx(this.wallet, this.txp())
+      .catch((error: unknown) => error);
+    this.onGoingProcess.clear();
+    const title = this.translate.instant('Could not delete payment proposal');
+    if (refusal) this.showErrorInfoSheet(refusal, title);
+    else await this.close();
+  }
+
+  protected async broadcast(): Promise<void> {
+    this.loading.set(true);
+    this.onGoingProcess.set('broadcastingTx');
+    try {
+      await this.walletProvider.broadcastTx(this.wallet, this.txp());
+      this.onGoingProcess.clear();
+      // The service tells only the others of it.
+      this.walletProvider.invalidateCache(this.wallet);
+      this.events.publish('Local/TxAction', { walletId: this.wallet.id });
+      await this.openFinishModal();
+    } catch (error) {
+      this.onGoingProcess.clear();
+      this.showErrorInfoSheet(error, 'Could not broadcast payment');
+      const { coin, network } = this.txp();
+      this.logger.error('Could not broadcast:', coin, network);
+    }
+  }
+
+  private confirm(question: string): Promise<boolean> {
+    const title = this.translate.instant('Warning!');
+    return this.popup.showConfirm(title, this.translate.instant(question));
+  }
+
+  private async openFinishModal(): Promise<void> {
+    const params = { finishText: this.successText };
+    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
+    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.close();
+  }
+
+  /** The user can try again, and is told why unless they cancelled. */
+  private showErrorInfoSheet(error: unknown, title: string): void {
+    this.loading.set(false);
+    this.logger.warn('ERROR:', error);
+    this.slideButton()?.isConfirmed(false);
+    if (isCancelled(error)) {
+      this.hideSlideButton.set(false);
+      return;
+    }
+    const msg = this.twcError.msg(error);
+    const sheet = this.sheets.createInfoSheet('default-error', { msg, title });
+    sheet.onDidDismiss(() => this.hideSlideButton.set(false));
+    void sheet.present();
+  }
+
+  protected close(): Promise<void> {
+    this.loading.set(false);
+    this.hideSlideButton.set(false);
+    return this.overlay.dismiss();
+  }
+}
