@@ -1,0 +1,66 @@
+import { type Page, expect } from '@playwright/test';
+import { test } from './test';
+import { createWallet, openWallet, pushPage, skipBackup } from './wallets';
+
+/** Another's. */
+const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+});
+
+/** Opens a new wallet in which 0.25 BTC arrive. */
+async function openFunded(
+  page: Page,
+  services: Record<string, string>,
+  name: string,
+): Promise<string> {
+  const { keyId, walletId } = await createWallet(page, { name });
+  await skipBackup(page, keyId);
+  await openWallet(page, walletId, 1);
+  const shown = page.locator('page-wallet-details .address > button');
+  await expect(shown).not.toBeEmpty();
+  const chain = { coin: 'btc', network: 'livenet' };
+  const payment = { ...chain, address: await shown.innerText(), amount: '25000000' };
+  for (const [path, body] of Object.entries({ '/faucet': payment, '/mine': chain })) {
+    const response = await fetch(services['control'] + path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    });
+    expect(response.ok).toBe(true);
+  }
+  const total = page.locator('page-wallet-details .total');
+  await total.click();
+  await expect(total).toHaveText('0.25 BTC');
+  return walletId;
+}
+
+test('a payment is made once, and shows in its wallet', async ({ page, services }) => {
+  await openFunded(page, services, 'Savings');
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '1000000' });
+  await page.getByRole('button', { name: 'Click to send' }).dblclick();
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(page.getByText('Payment Sent')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+
+  const activity = page.locator('page-wallet-details');
+  await expect(activity.locator('history-row')).toContainText(['0.01 BTC', '0.25 BTC']);
+  await expect(page.locator('page-confirm')).toHaveCount(0);
+});
+
+test('outside of a wallet, one is chosen, and opens in the end', async ({ page, services }) => {
+  for (const name of ['Savings', 'Travels']) await openFunded(page, services, name);
+  await page.keyboard.press('Escape');
+  await expect(page.locator('page-wallet-details')).toHaveCount(0);
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '10000' });
+  await page.locator('wallet-selector').getByText('Travels').click();
+  // The fee is a large part of so little.
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await page.getByRole('button', { name: 'Click to send' }).click();
+  await expect(page.getByText('Payment Sent')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('page-wallet-details')).toContainText('0.0001 BTC');
+  await expect(page.locator('page-wallet-details')).toContainText('Travels');
+});
