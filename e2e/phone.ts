@@ -22,6 +22,7 @@ export class Phone {
   readonly files = new Map<string, string>();
   /** What the app told the device to do, such as "StatusBar.show". */
   readonly calls: string[] = [];
+  clipboard = '';
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
   finger: 'userCancel' | undefined;
 
@@ -43,6 +44,10 @@ export class Phone {
       },
     },
     Browser: { close: () => undefined },
+    Clipboard: {
+      read: () => ({ value: this.clipboard, type: 'text/plain' }),
+      write: ({ string }) => void (this.clipboard = string),
+    },
     Device: { getInfo: () => ({ platform: 'android', osVersion: '16', model: 'Fairphone' }) },
     Filesystem: {
       readFile: ({ path }) => ({ data: this.fileAt(path) }),

@@ -169,7 +169,55 @@ export const HOME: Screen[] = [
       );
     },
   },
+  ...Object.entries({
+    loading: `undefined`,
+    request: `{ amount: 123456, coin: 'btc', host: 'shop.example.org', verified: true }`,
+    invoice: `{ amount: 4.5, coin: 'USD', isFiat: true, host: 'A very long name of a shop', verified: false }`,
+    failed: `{ error: 'This invoice is no longer accepting payments' }`,
+  }).map(([name, details]) => ({
+    name: `home-clipboard-${name}`,
+    open: (page: Page) => showClipboard(page, 'PayPro', 'Payment URL', details),
+  })),
+  {
+    name: 'home-clipboard-uri',
+    open: (page) => showClipboard(page, 'BitcoinUri', 'Bitcoin URI'),
+  },
+  ...Object.entries({
+    url: 'https://example.org/a/long/way/to/the/page/that/was/scanned?with=parameters',
+    bch: 'qqyx49mu0kkn9ftfj6hje6g2wfer34yfnq5tahq3q6',
+    key: 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1',
+    text: 'A table for two',
+  }).map(([name, text]) => ({
+    name: `sheet-scanned-${name}`,
+    open: async (page: Page) => {
+      await showWallets(page, [NVX]);
+      await changePage(
+        page,
+        `page.clipboard.incomingData.redir('${text}', { activePage: 'ScanPage' })`,
+      );
+      await page.locator('incoming-data-menu.open').waitFor();
+    },
+  })),
 ];
+
+/** As if this had been copied elsewhere. A browser keeps its clipboard to itself. */
+async function showClipboard(
+  page: Page,
+  type: string,
+  title: string,
+  details = 'undefined',
+): Promise<void> {
+  await showWallets(page, [NVX]);
+  await changePage(
+    page,
+    `const { clipboard } = page;
+    const data = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA?amount=0.5';
+    clipboard.validDataFromClipboard.set({ data, type: '${type}', title: '${title}' });
+    clipboard.payProDetailsData.set(${details});
+    clipboard.countDown.start(Date.now() + 872_000);
+    clipboard.slideDown.set(true)`,
+  );
+}
 
 /** Shows the home screen with these wallets in place of the profile's. */
 async function showWallets(page: Page, wallets: Facts[]): Promise<void> {

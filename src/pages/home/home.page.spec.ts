@@ -5,6 +5,7 @@ import { READ_ONLY, type Wallet } from '../../models/wallet';
 import { AppInfo, AppProvider } from '../../providers/app/app.provider';
 import { PersistenceProvider } from '../../providers/persistence/persistence.provider';
 import { WalletRefresh } from '../../providers/wallet-refresh/wallet-refresh.provider';
+import { HomeClipboard } from './home-clipboard';
 import { HomePage } from './home.page';
 import { ServerMessages } from './server-message/server-messages';
 
@@ -26,6 +27,7 @@ function open(...wallets: Wallet[]): HomePage {
   TestBed.configureTestingModule({
     providers: [
       { provide: ElementRef, useValue: {} },
+      { provide: HomeClipboard, useValue: {} },
       { provide: PageStack, useValue: { push } },
       { provide: ServerMessages, useValue: {} },
       { provide: WalletRefresh, useValue: refresh },

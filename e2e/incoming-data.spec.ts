@@ -1,0 +1,88 @@
+import { type Page, expect } from '@playwright/test';
+import type { Invoice, InvoiceOptions } from '../services/payment-service/invoices';
+import { PROFILE, type Phone, test } from './phone';
+
+const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
+
+async function createInvoice(
+  services: Record<string, string>,
+  options: Partial<InvoiceOptions> = {},
+): Promise<Invoice> {
+  const response = await fetch(`${services['payments']}/invoices`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ price: 4.5, currency: 'USD', itemDesc: 'Tea', ...options }),
+  });
+  return ((await response.json()) as { data: Invoice }).data;
+}
+
+/** The link as the app knows it. The services of a test listen elsewhere. */
+const linkTo = ({ id }: Invoice) => `http://localhost:3234/i/${id}`;
+
+async function openHome(page: Page, phone: Phone): Promise<void> {
+  phone.files.set('profile', PROFILE);
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+}
+
+async function copyElsewhere(phone: Phone, text: string): Promise<void> {
+  await phone.pause();
+  phone.clipboard = text;
+  await phone.resume();
+}
+
+test('the home page shows what the clipboard asks for', async ({
+  page,
+  phone,
+  services,
+  errors,
+}) => {
+  const invoice = await createInvoice(services);
+  phone.clipboard = invoice.paymentCodes['BTC'].BIP73!;
+  await openHome(page, phone);
+  const card = page.locator('page-home .clipboard');
+  await expect(card).toHaveText(
+    /Copied Payment URL.*Payment request.*From:\s+localhost:\d+.*0\.0000\d+ BTC.*1[45]:\d\d.*Pay Now/s,
+  );
+
+  // Another request doesn't wear the amount of the one before.
+  await copyElsewhere(phone, linkTo(invoice));
+  await expect(card).toHaveText(/Copied Invoice URL.*From:\s+Quenro.*\$4\.50/s);
+  await card.getByText('Pay Now').click();
+  await expect(page.locator('page-confirm-invoice')).toBeVisible();
+  await phone.pressBack();
+  await expect(card).toHaveText(/Copied Invoice URL/);
+
+  await copyElsewhere(phone, linkTo({ ...invoice, id: 'gone' }));
+  await expect(card).toHaveText(/There is no such invoice\s*Pay Now/);
+  expect(errors.splice(0)).toEqual([
+    expect.stringContaining('404'),
+    '[error] Quenro Get Invoice: ERROR There is no such invoice',
+  ]);
+
+  await copyElsewhere(phone, KEY);
+  await expect(card).toHaveText(/Copied Private Key\s*•+$/);
+  await card.getByText('•').click();
+  const menu = page.locator('incoming-data-menu');
+  await expect(menu).toHaveText(new RegExp(`Private Key\\s*${KEY}\\s*Sweep paper wallet\\s*Close`));
+  await menu.getByText('Sweep paper wallet').click();
+  await expect(page.locator('page-paper-wallet')).toBeVisible();
+  await phone.pressBack();
+
+  await card.getByRole('button', { name: 'Close' }).click();
+  await expect(card).toHaveCount(0);
+  expect(phone.clipboard).toBe('');
+});
+
+test('links open their pages', async ({ page, phone, services }) => {
+  await openHome(page, phone);
+  await phone.openUrl(`bitcoin:${BTC}`);
+  await expect(page.locator('page-amount')).toBeVisible();
+  await phone.openUrl((await createInvoice(services)).paymentCodes['ETH'].EIP681!);
+  await expect(page.locator('page-confirm')).toBeVisible();
+  await phone.openUrl('https://example.org');
+  await expect(page.locator('incoming-data-menu')).toHaveText(
+    /Website\s*https:\/\/example.org\s*Open website\s*Copy to clipboard\s*Close/,
+  );
+});

@@ -1,0 +1,146 @@
+import { Injectable, OnDestroy, inject, signal } from '@angular/core';
+import { Platform } from '@ionic/angular';
+import type { CoinCode } from 'wallet-client';
+import { type PaymentPreview, isPayment } from '../../components/clipboard-card/clipboard-card';
+import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
+import { ConfigProvider } from '../../providers/config/config.provider';
+import {
+  IncomingDataProvider,
+  type IncomingDataType,
+  type ParsedData,
+} from '../../providers/incoming-data/incoming-data.provider';
+import { type Invoice, InvoiceProvider } from '../../providers/invoice/invoice.provider';
+import { Logger } from '../../providers/logger/logger';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
+import { ExpiryCountdown } from '../send/confirm/expiry-countdown';
+
+/** People copy these for many reasons. */
+const IGNORED: readonly IncomingDataType[] = [
+  'BitcoinAddress',
+  'BitcoinCashAddress',
+  'EthereumAddress',
+  'PlainUrl',
+];
+
+/** Looks whether the clipboard holds something to act on, and what a payment request in it asks for. */
+@Injectable()
+export class HomeClipboard implements OnDestroy {
+  private readonly clipboard = inject(ClipboardProvider);
+  private readonly coinOpts = inject(ConfigProvider).getCoinOpts();
+  private readonly incomingData = inject(IncomingDataProvider);
+  private readonly invoices = inject(InvoiceProvider);
+  private readonly logger = inject(Logger);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+
+  private readonly countDown = new ExpiryCountdown();
+  /** The text that the details belong to. */
+  private detailed = '';
+  private leaving?: number;
+  private readonly resume = inject(Platform).resume.subscribe(() => void this.checkClipboard());
+
+  /** The card is there as long as this is. */
+  readonly validDataFromClipboard = signal<ParsedData | undefined>(undefined);
+  readonly payProDetailsData = signal<PaymentPreview | undefined>(undefined);
+  readonly remainingTimeStr = this.countDown.remaining;
+  /** Whether the card has its place yet. */
+  readonly slideDown = signal(false);
+
+  ngOnDestroy(): void {
+    this.resume.unsubscribe();
+    clearTimeout(this.leaving);
+    this.countDown.stop();
+  }
+
+  async checkClipboard(): Promise<void> {
+    clearTimeout(this.leaving);
+    let text: string;
+    try {
+      text = await this.clipboard.getData();
+    } catch (error) {
+      this.logger.warn('Paste from clipboard: ', error);
+      return;
+    }
+    const found = this.incomingData.parseData(text);
+    const isIgnored = !found || IGNORED.includes(found.type);
+    this.validDataFromClipboard.set(isIgnored ? undefined : found);
+    if (isIgnored) return;
+
+    if (isPayment(found)) void this.preview(found);
+    // Drawn once above its place, or it would not slide.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    this.slideDown.set(true);
+  }
+
+  /** Leads to the page for it. */
+  processClipboardData(data: string): void {
+    this.countDown.stop();
+    this.incomingData.redir(data, { fromHomeCard: true });
+  }
+
+  hideClipboardCard(): void {
+    this.clipboard.clear();
+    this.reset();
+  }
+
+  /** The card slides in anew when the page is shown again. */
+  leave(): void {
+    this.leaving = window.setTimeout(() => this.reset(), 50);
+  }
+
+  private reset(): void {
+    this.validDataFromClipboard.set(undefined);
+    this.slideDown.set(false);
+  }
+
+  private async preview({ data, type }: ParsedData): Promise<void> {
+    if (this.detailed !== data) {
+      this.detailed = data;
+      this.payProDetailsData.set(undefined);
+      this.countDown.stop();
+    }
+    const isInvoice = type === 'InvoiceUri';
+    try {
+      const answer = await (isInvoice ? this.readInvoice(data) : this.readRequest(data));
+      // The clipboard may hold another request by now.
+      if (this.detailed !== data) return;
+      this.payProDetailsData.set(answer.details);
+      this.countDown.start(answer.expires);
+    } catch (error) {
+      const failed = isInvoice ? 'Error in Fetching Invoice' : 'Error in Payment Protocol';
+      this.logger.warn(failed, error);
+      if (this.detailed === data) this.payProDetailsData.set({ error: this.twcError.msg(error) });
+    }
+  }
+
+  private async readRequest(text: string) {
+    const request = await this.incomingData.getPayProDetails(text);
+    if (!request) throw new Error(this.translate.instant('No wallets available'));
+    const { amount, expires, payProUrl, verified } = request;
+    const coin = this.incomingData.getCoinFromUri(text);
+    return { details: { amount, coin, host: new URL(payProUrl).host, verified }, expires };
+  }
+
+  private async readInvoice(text: string) {
+    const invoice = await this.invoices.getQuenroInvoice(this.invoices.idOfLink(text)!);
+    const details = { ...this.priceOf(invoice), host: 'Quenro', verified: true };
+    return { details, expires: invoice.expirationTime };
+  }
+
+  /** In the coin that the payer has chosen, or else as the shop has it. */
+  private priceOf({ buyerProvidedInfo, currency, paymentTotals, price }: Invoice) {
+    const chosen = buyerProvidedInfo?.selectedTransactionCurrency ?? '';
+    const total = paymentTotals[chosen];
+    const chosenCoin = this.coinOf(chosen);
+    if (chosenCoin && total !== undefined) return { coin: chosenCoin, amount: total };
+    const coin = this.coinOf(currency);
+    if (coin) return { coin, amount: price * this.coinOpts[coin].unitToSatoshi };
+    return { coin: currency, amount: price, isFiat: true as const };
+  }
+
+  private coinOf(currency: string): CoinCode | undefined {
+    const coin = currency.toLowerCase();
+    return Object.hasOwn(this.coinOpts, coin) ? (coin as CoinCode) : undefined;
+  }
+}
