@@ -6,6 +6,7 @@ import { HOME } from './home';
 import { openModal, push } from '../../e2e/app';
 import { PROPOSALS } from './proposals';
 import { RECEIVE } from './receive';
+import { SEND } from './send';
 import { WALLET } from './wallet';
 import { WIDGETS } from './widgets';
 
@@ -48,6 +49,7 @@ export const SCREENS: Screen[] = [
   ...AMOUNT,
   ...PROPOSALS,
   ...RECEIVE,
+  ...SEND,
   ...WALLET,
   ...WIDGETS,
 ];

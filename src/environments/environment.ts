@@ -52,6 +52,8 @@ export const env = {
   cashAddressHelp: `${SERVICES}/fernwick/cash-addresses`,
   /** Tells why people of some countries can't be served. */
   bannedCountriesHelp: `${SERVICES}/fernwick/countries`,
+  /** Writes old addresses of Bitcoin Cash in today's form. Takes one as `addr`. */
+  addressTranslator: `${SERVICES}/address-translator`,
   /** Asks users what they think of the app. */
   survey: `${SERVICES}/fernwick/survey`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */
