@@ -15,7 +15,7 @@ export abstract class WalletTabsChild implements OnInit {
 
   protected readonly profileProvider = inject(ProfileProvider);
   private readonly mainTabs = inject(TabsPage, { optional: true });
-  private readonly modal = inject(Overlay, { optional: true });
+  private readonly walletModal = inject(Overlay, { optional: true });
   private readonly walletTabs = inject(WalletTabsPage, { optional: true });
 
   ngOnInit(): void {
@@ -25,7 +25,7 @@ export abstract class WalletTabsChild implements OnInit {
 
   /** Closes the modal with all its tabs. Ends when it is gone. */
   async close(): Promise<void> {
-    await this.modal?.dismiss();
+    await this.walletModal?.dismiss();
   }
 
   /** The page whose tabs this one stands on. */
