@@ -74,3 +74,33 @@ export async function pushPage<N extends PageName>(
     [name as string, params as object | undefined] as const,
   );
 }
+
+/** Pays some base units into a wallet, and has them confirmed. */
+export async function fund(
+  page: Page,
+  services: Record<string, string>,
+  walletId: string,
+  amount: string,
+): Promise<void> {
+  const app = await appOf(page);
+  const payment = await app.evaluate(
+    ({ profile }, [walletId, amount]) => {
+      const wallet = profile.getWallet(walletId)!;
+      const { coin, network } = wallet;
+      return new Promise<object>((resolve) =>
+        wallet.createAddress({}, (_, answer) =>
+          resolve({ coin, network, address: answer?.address, amount }),
+        ),
+      );
+    },
+    [walletId, amount] as const,
+  );
+  for (const path of ['/faucet', '/mine']) {
+    const response = await fetch(services['control'] + path, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(payment),
+    });
+    if (!response.ok) throw new Error(`${path} answered ${response.status}`);
+  }
+}

@@ -85,17 +85,18 @@ async function openSend(
       ...{ credentials: { walletId: i ? `w${i}` : 'w' }, ...facts },
     }),
   );
-  const book = contacts.map((name, i) => {
+  const book: Record<string, object> = {};
+  for (const [i, name] of contacts.entries()) {
     const address = `eth:0x${String(i).padStart(40, '0')}`;
-    return [address, { name, address }];
-  });
+    book[address] = { name, address };
+  }
   const app = await appOf(page);
   await app.evaluate(
     async ({ profile }, [all, book]) => {
       const { persistence } = profile as unknown as {
         persistence: { setAddressBook(network: string, book: object): Promise<void> };
       };
-      await persistence.setAddressBook('livenet', Object.fromEntries(book));
+      await persistence.setAddressBook('livenet', book);
       (profile.walletsGroups as Map<string, object>).set('k', { canSign: true });
       for (const wallet of all) {
         const isComplete = () => !('incomplete' in wallet);

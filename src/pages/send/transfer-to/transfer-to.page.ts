@@ -16,7 +16,6 @@ import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
-import type { PageParams } from '../../registry';
 
 /** Someone who can be paid without an address being typed. */
 interface Recipient extends CoinAndNetwork {
@@ -111,6 +110,9 @@ export class TransferToPage {
       (this.filteredContactsList().length > 0 || this.filteredWallets().length > 0),
   );
 
+  /** Until the next page stands over this one, which a second tap must not open again. */
+  private isOpening = false;
+
   constructor() {
     effect(() => {
       if (!this.isSearching()) void this.updateContactsList();
@@ -123,32 +125,27 @@ export class TransferToPage {
 
   /** Asks for the amount. */
   protected async close(recipient: Recipient): Promise<void> {
-    const { recipientType, name, email, coin, network } = recipient;
-    let toAddress;
+    if (this.isOpening) return;
+    this.isOpening = true;
     try {
-      toAddress = await recipient.getAddress();
+      const toAddress = await recipient.getAddress();
+      this.logger.debug(`Got address: ${toAddress} | ${recipient.name}`);
+      if (toAddress) await this.openAmount(recipient, toAddress);
+      else await this.popup.showAlert('Error - no address');
     } catch (error) {
       this.logger.error('Send: could not getAddress', error);
-      return;
+    } finally {
+      this.isOpening = false;
     }
-    if (!toAddress) {
-      await this.popup.showAlert('Error - no address');
-      return;
-    }
-    this.logger.debug(`Got address: ${toAddress} | ${name}`);
-    await this.openAmount({
-      recipientType,
-      toAddress,
-      name,
-      email,
-      coin,
-      network,
-      useAsModal: this.useAsModal(),
-      showBalance: this.showB(),
-    });
   }
 
-  private async openAmount(params: PageParams<'AmountPage'>): Promise<void> {
+  private async openAmount(recipient: Recipient, toAddress: string): Promise<void> {
+    const { recipientType, name, email, coin, network } = recipient;
+    const params = {
+      ...{ recipientType, toAddress, name, email, coin, network },
+      useAsModal: this.useAsModal(),
+      showBalance: this.showB(),
+    };
     if (!this.useAsModal()) {
       await this.stack!.push('AmountPage', params);
       return;

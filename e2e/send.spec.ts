@@ -1,0 +1,142 @@
+import { type Page, expect } from '@playwright/test';
+import type { EventsProvider } from '../src/providers/events/events.provider';
+import type { PersistenceProvider } from '../src/providers/persistence/persistence.provider';
+import { test } from './test';
+import { appOf, createWallet, fund, openWallet, skipBackup } from './wallets';
+
+const ADDRESS = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+});
+
+/** Opens a new wallet that has money. */
+async function openSend(
+  page: Page,
+  services: Record<string, string>,
+  opts: Parameters<typeof createWallet>[1] = {},
+): Promise<void> {
+  const { keyId, walletId } = await createWallet(page, opts);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText(/0\.25/);
+  await page.getByRole('tab', { name: 'Send' }).click();
+}
+
+test('an address in the clipboard is offered, and asked an amount for', async ({
+  page,
+  context,
+  services,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate((text) => navigator.clipboard.writeText(text), ADDRESS);
+  await openSend(page, services);
+  await page.getByRole('button', { name: 'Cancel' }).click();
+
+  const field = page.getByPlaceholder('Enter Address');
+  await expect(field).toHaveValue('');
+  await page.getByRole('button', { name: 'Paste' }).click();
+  await expect(page.locator('page-amount')).toContainText('0.25 BTC');
+  await page.locator('page-amount ion-back-button').click();
+  await expect(field).toHaveValue('');
+
+  await page.getByRole('button', { name: 'Use this address' }).click();
+  await expect(page.locator('page-amount')).toBeVisible();
+});
+
+test('what the wallet can not pay is refused, and the reason told', async ({ page, services }) => {
+  const field = page.getByPlaceholder('Enter Address');
+  const sheet = page.locator('info-sheet');
+
+  await openSend(page, services, { coin: 'bch' });
+  for (const [text, reason] of [
+    ['0x32ed5be73f5c395621287f5cbe1da96caf3c5dec', 'does not match'],
+    ['mipcBbFg9gMiCh81Kj8tqqdgoZub1ZJRfn', 'does not match'],
+    ['bchtest:pr6m7j9njldwwzlg9v7v53unlr4jkmx6eyvwc0uz5t', 'does not match'],
+    [ADDRESS, 'CashAddr format'],
+    [`bitcoincash:${ADDRESS}`, 'CashAddr format'],
+  ]) {
+    await field.fill(text);
+    await expect(sheet, text).toContainText(reason);
+    await page.getByRole('button', { name: 'GOT IT' }).click();
+    await expect(field).toHaveValue('');
+    await expect(sheet).toHaveCount(0);
+  }
+
+  await field.fill('https://example.org');
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await expect(field).toHaveValue('');
+
+  await field.fill('qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a');
+  await expect(page.locator('page-amount')).toBeVisible();
+});
+
+test('wallets and contacts are found by name, and paid without an address', async ({
+  page,
+  services,
+}) => {
+  const { keyId } = await createWallet(page, { name: 'Holidays' });
+  await skipBackup(page, keyId);
+  await createWallet(page, { name: 'Other coin', coin: 'bch' });
+  const app = await appOf(page);
+  await app.evaluate(async ({ profile }, address) => {
+    const { persistence } = profile as unknown as { persistence: PersistenceProvider };
+    const key = `bitcoin:${address}`;
+    await persistence.setAddressBook('livenet', { [key]: { name: 'Ann', address: key } });
+  }, ADDRESS);
+
+  await openSend(page, services);
+  const list = page.locator('page-send page-transfer-to ion-item');
+  await expect(list).toHaveText(['Ann', 'Holidays']);
+  await page.getByPlaceholder('Enter Address').fill('HOLI');
+  await expect(list).toHaveText(['Holidays']);
+  await expect(page.getByRole('button', { name: 'Clear' })).toHaveCount(0);
+  await list.click();
+  await expect(page.locator('page-amount')).toContainText('0.25 BTC');
+});
+
+test('one of several recipients is chosen, with the amount, in a modal', async ({ page }) => {
+  const { keyId, walletId } = await createWallet(page, { name: 'Holidays' });
+  await skipBackup(page, keyId);
+  const { walletId: payer } = await createWallet(page);
+  const app = await appOf(page);
+  const added = await app.evaluateHandle(({ popup, profile }, payer) => {
+    const { events } = profile as unknown as { events: EventsProvider };
+    popup.overlays.openModal('TransferToModalPage', { wallet: profile.getWallet(payer)! });
+    return { recipient: new Promise((resolve) => events.subscribe('addRecipient', resolve)) };
+  }, payer);
+  await page.getByPlaceholder('Search Wallets or Contacts').fill('holi');
+  const choice = page.locator('page-transfer-to-modal ion-item');
+  await choice.click();
+  await page.locator('page-amount').getByRole('button', { name: 'Close' }).click();
+  await choice.click();
+  await page.locator('page-amount pin-pad').getByRole('button', { name: '5' }).click();
+  await page.keyboard.press('Enter');
+
+  const address = await app.evaluate(
+    ({ profile }, walletId) =>
+      new Promise((resolve) => {
+        const wallet = profile.getWallet(walletId)!;
+        wallet.getMainAddresses({ limit: 1 }, (_, found) => resolve(found?.[0].address));
+      }),
+    walletId,
+  );
+  expect(await added.evaluate(({ recipient }) => recipient)).toMatchObject({
+    recipientType: 'wallet',
+    name: 'Holidays',
+    toAddress: address,
+    coin: 'btc',
+  });
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+});
+
+test('an empty wallet leads to where it is paid', async ({ page }) => {
+  const { keyId, walletId } = await createWallet(page, { coin: 'nvx' });
+  await skipBackup(page, keyId);
+  await openWallet(page, walletId, 2);
+  await page.getByRole('button', { name: 'Add funds' }).click();
+  await expect(page.getByText('Receiving Norvane address')).toBeVisible();
+  await expect(page.locator('page-receive qr-code')).toBeVisible();
+});
