@@ -72,6 +72,23 @@ export class LocalServices {
     return BigInt(amount);
   }
 
+  /** What a shop asks for, in USD. Gives the address of the payment request, which tells its state. */
+  async createInvoice(price: number): Promise<string> {
+    const response = await fetch(`${this.addresses['payments']}/invoices`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ price, currency: 'USD' }),
+    });
+    const { data } = (await response.json()) as { data: { url: string } };
+    return data.url;
+  }
+
+  async isPaid(invoiceUrl: string): Promise<boolean> {
+    const response = await fetch(invoiceUrl.replace('/i/', '/invoices/'));
+    const { data } = (await response.json()) as { data: { status: string } };
+    return data.status !== 'new';
+  }
+
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
   fail(...faults: Fault[]): Promise<void> {
     return this.control('PUT', '/faults', faults);

@@ -13,6 +13,7 @@ import { ActionSheetProvider } from '../../../providers/action-sheet/action-shee
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { PayproProvider } from '../../../providers/paypro/paypro.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
@@ -399,3 +400,43 @@ it.each([
     expect(fee / size).toBeCloseTo(requiredFeeRate / 1000, 0);
   },
 );
+
+it('pays several at once, in one payment', async () => {
+  const wallet = await fund('bch', 9_000_000);
+  const payees = [await newAddress('bch'), await newAddress('bch')];
+  const recipients = payees.map((address, index) => ({
+    toAddress: `bitcoincash:${address}?label=x`,
+    amount: 100_000 + index,
+    recipientType: 'address' as const,
+  }));
+  const page = open(wallet, {
+    fromMultiSend: true,
+    recipientType: 'multi',
+    network: 'livenet',
+    totalAmount: 200_001,
+    recipients,
+  });
+  await ready(page);
+  expect(page.amountStr()).toBe('0.00200001');
+  expect(recipients[1]).toMatchObject({ addressToShow: `bitcoincash:${payees[1]}` });
+  await page.approve();
+  const paid = await Promise.all(payees.map((address) => services.fundsOf('bch', address)));
+  expect(paid).toEqual([100_000n, 100_001n]);
+});
+
+it.each(['btc', 'eth'] as const)('pays what a shop asks for in %s', async (coin) => {
+  const wallet = await fund(coin, coin === 'btc' ? 9_000_000 : '1000000000000000000');
+  const payProUrl = await services.createInvoice(50);
+  const paypro = (await device.get(PayproProvider).getPayProDetails(payProUrl, coin))!;
+  const { amount, toAddress, data, requiredFeeRate } = paypro;
+  const page = open(wallet, {
+    ...{ amount, toAddress, data, paypro, payProUrl },
+    requiredFeeRate: coin === 'eth' ? requiredFeeRate : requiredFeeRate! * 1024,
+  });
+  await ready(page);
+  await services.fail({ path: payProUrl.slice(-10), status: 500, times: 1 });
+  await page.approve();
+  await page.approve();
+  expect(told).toEqual(['The merchant refused the payment', 'FinishModalPage']);
+  expect(await services.isPaid(payProUrl)).toBe(true);
+});

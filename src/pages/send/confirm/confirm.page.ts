@@ -388,7 +388,7 @@ export class ConfirmPage extends FeeDecision {
   /** Rates and funds change while people think. */
   private refuseHigherFee(tx: PaymentRecord, txp: Txp, shown: DryRun): void {
     if (txp.fee <= shown.fee) return;
-    tx.txp = { ...tx.txp, [txp.walletId]: this.toDryRun(txp, shown.terms) };
+    this.showDryRun(tx, txp, shown.terms);
     throw new Error(
       this.translate.instant('The miner fee has risen. Please check the payment and try again.'),
     );

@@ -6,7 +6,7 @@ import type { Wallet } from '../../../models/wallet';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
-import type { DryRun, PaymentRecord } from './payment-record';
+import type { PaymentRecord } from './payment-record';
 import { PaymentPage } from './payment-page';
 
 /** What a merchant's fee rate is compared with. */
@@ -83,11 +83,13 @@ export abstract class FeeDecision extends PaymentPage {
         tx.amount = info.exact.amount;
         this.showSendMaxWarning(wallet, info);
       }
-      const isCurrent = held?.terms === termsOf(tx);
-      const dryRun = isCurrent ? held : await this.buildTxp(tx, wallet);
-      if (isOutdated()) return;
-      tx.txp = { ...tx.txp, [wallet.id]: dryRun };
-      if (tx.paypro) tx.paypro = { ...tx.paypro, host: new URL(tx.paypro.payProUrl).host };
+      const terms = termsOf(tx);
+      if (held?.terms === terms) {
+        tx.txp = { ...tx.txp, [wallet.id]: held };
+        return;
+      }
+      const txp = await this.getTxp(tx, wallet, true);
+      if (!isOutdated()) this.showDryRun(tx, txp, terms);
     } catch (error) {
       if (!isOutdated()) throw error;
     } finally {
@@ -145,22 +147,13 @@ export abstract class FeeDecision extends PaymentPage {
     };
   }
 
-  private async buildTxp(tx: PaymentRecord, wallet: Wallet): Promise<DryRun> {
-    const terms = termsOf(tx);
-    const txp = await this.getTxp(tx, wallet, true);
-    return this.toDryRun(txp, terms);
-  }
-
-  protected toDryRun(txp: Txp, terms: string): DryRun {
-    const { amount, fee } = txp;
+  protected showDryRun(tx: PaymentRecord, txp: Txp, terms: string): void {
+    const { amount, fee, walletId } = txp;
     const feeTooHigh = this.isHighFee(amount, fee);
     if (feeTooHigh) this.showHighFeeSheet();
-    return {
-      ...txp,
-      terms,
-      feeTooHigh,
-      feeRatePerStr: this.getFeeRate(amount, fee).toFixed(2) + '%',
-    };
+    const feeRatePerStr = this.getFeeRate(amount, fee).toFixed(2) + '%';
+    tx.txp = { ...tx.txp, [walletId]: { ...txp, terms, feeTooHigh, feeRatePerStr } };
+    if (tx.paypro) tx.paypro = { ...tx.paypro, host: new URL(tx.paypro.payProUrl).host };
   }
 
   private async fetchRate(tx: PaymentRecord, { coin }: Wallet): Promise<number | undefined> {
