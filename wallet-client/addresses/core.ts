@@ -4,7 +4,7 @@ import type { CoinCode, NetworkName } from '../wire';
 
 /** The parameters of a payment link that the app can read. */
 const uriPattern =
-  /^ethereum:(0x[0-9a-f]{40})(?:[?&](?:value|amount|gas|gasPrice|gasLimit)=\d+(?:[.,]\d+)?)*$/i;
+  /^ethereum:\/{0,2}(0x[0-9a-f]{40})(?:[?&](?:value|amount|gas|gasPrice|gasLimit)=\d+(?:[.,]\d+)?)*$/i;
 
 /** What the app asks across coins. */
 export const Core = {

@@ -11,13 +11,17 @@ export interface PaymentRequest<Address> {
   r?: string;
 }
 
-/** `readAddress` gets the link's scheme and address, and throws on an address that it doesn't know. */
+/**
+ * `readAddress` gets the link's scheme and address, and throws on an address that it doesn't know.
+ * Some desktops put slashes before the address.
+ */
 export function readPaymentUri<Address>(
   text: string,
   schemes: string[],
   readAddress: (scheme: string, address: string) => Address,
 ): PaymentRequest<Address> {
-  const [, scheme = '', address, query = ''] = /^([a-z]+):([^?]*)(?:\?(.*))?$/i.exec(text) ?? [];
+  const [, scheme = '', address, query = ''] =
+    /^([a-z]+):\/{0,2}([^?]*)(?:\?(.*))?$/i.exec(text) ?? [];
   if (!schemes.includes(scheme.toLowerCase())) throw new errors.ERROR('This is no payment link');
 
   const parameters = readQuery(query);

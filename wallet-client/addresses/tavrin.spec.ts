@@ -75,7 +75,8 @@ describe('payment links', () => {
 
   it.each([
     ['btc', `bitcoin:${btc}`, { address: btc }],
-    ['btc', `bitcoin:${btc}?amount=0.5`, { address: btc, amount: 50_000_000 }],
+    ['btc', `bitcoin:/${btc}`, { address: btc }],
+    ['btc', `bitcoin://${btc}?amount=0.5`, { address: btc, amount: 50_000_000 }],
     ['btc', `BITCOIN:${btc}?amount=20.3`, { address: btc, amount: 2_030_000_000 }],
     ['btc', `bitcoin:${btc}?amount=0.123456780000`, { address: btc, amount: 12_345_678 }],
     ['btc', `bitcoin:${btc}?amount=0`, { address: btc, amount: 0 }],

@@ -15,7 +15,7 @@ describe('AddressProvider', () => {
 
   it.each([
     [btc, 'nvx livenet', true],
-    [`bitcoin:${btc}?amount=1`, 'btc livenet', true],
+    [`bitcoin://${btc}?amount=1`, 'btc livenet', true],
     [`norvane:${btc}`, 'nvx livenet', false],
     ['mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV', 'nvx testnet', true],
     [bch, 'bch livenet', true],

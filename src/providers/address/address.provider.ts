@@ -14,7 +14,7 @@ export class AddressProvider {
 
   /** The bare address, without the scheme and the details of a payment link. */
   extractAddress(text: string): string {
-    return text.replace(/^[a-z]+:/i, '').replace(/\?.*$/s, '');
+    return text.replace(/^[a-z]+:\/{0,2}/i, '').replace(/\?.*$/s, '');
   }
 
   /**

@@ -89,7 +89,7 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     confirm({ toAddress: BCH_OF_BTC, coin: 'bch', amount: 100_000_000 }),
   ],
   [
-    `ethereum:${ETH}?value=1&gasPrice=20`,
+    `ethereum:/${ETH}?value=1&gasPrice=20`,
     'Ethereum URI',
     confirm({ toAddress: ETH, coin: 'eth', amount: '1', description: '', requiredFeeRate: '20' }),
   ],

@@ -27,7 +27,7 @@ export function readEthereumUri(uri: string): {
   const numberOf = (name: string) =>
     new RegExp(`[?&](?:${name})=(\\d+(?:[,.]\\d+)?)`, 'i').exec(uri)?.[1];
   return {
-    address: uri.replace(/^ethereum:/i, '').replace(/[?&].*$/s, ''),
+    address: uri.replace(/^ethereum:\/*/i, '').replace(/[?&].*$/s, ''),
     amount: numberOf('value|amount'),
     gasPrice: numberOf('gasPrice'),
   };
