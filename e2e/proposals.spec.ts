@@ -2,7 +2,9 @@ import { type Browser, type Page, expect } from '@playwright/test';
 import type { TxpRequest } from 'wallet-client';
 import type { Wallet } from '../src/models/wallet';
 import type { WalletProvider } from '../src/providers/wallet/wallet.provider';
-import { collectErrors, test } from './test';
+import { slideToAccept } from './finger';
+import { test } from './phone';
+import { collectErrors } from './test';
 import { appOf, createWallet, openWallet, skipBackup } from './wallets';
 
 const NEWS = { timeout: 30_000 }; // The app asks for them every few seconds.
@@ -11,7 +13,7 @@ const PAYEE = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
 
 async function control(services: Record<string, string>, path: string, body: object) {
   const response = await fetch(services['control'] + path, {
-    method: 'POST',
+    method: path === '/faults' ? 'PUT' : 'POST',
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(body),
   });
@@ -24,63 +26,68 @@ interface Activity {
   walletProvider: WalletProvider;
 }
 
-/** Both look at a wallet that needs both of them, and that holds some coins. */
-async function shareWallet(
-  browser: Browser,
-  ann: Page,
-  services: Record<string, string>,
-  coins = 1,
-): Promise<Page> {
-  const ben = await browser.newPage();
-  for (const page of [ann, ben]) {
-    await page.goto('/?ionic:animated=false');
-    await page.getByRole('tab', { name: 'Wallet' }).click();
-  }
-  const { keyId, walletId } = await createWallet(ann, { name: 'Boat', myName: 'Ann', m: 2, n: 2 });
-  const app = await appOf(ann);
-  const secret = await app.evaluate(
-    ({ profile }, walletId) =>
-      new Promise<string>((resolve) =>
-        profile
-          .getWallet(walletId)!
-          .getStatus({}, (_error, status) => resolve(status.wallet.secret!)),
-      ),
-    walletId,
-  );
-  const joined = await (
-    await appOf(ben)
-  ).evaluate(async ({ profile }, secret) => {
-    const { keyId } = await profile.joinWallet(true, { secret, myName: 'Ben' });
-    return keyId;
-  }, secret);
-  await skipBackup(ben, joined);
-  await skipBackup(ann, keyId);
-  await app.evaluate(
-    ({ profile }, walletId) =>
-      new Promise<void>((resolve) => profile.getWallet(walletId)!.openWallet(() => resolve())),
-    walletId,
-  );
+async function start(page: Page): Promise<void> {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+}
 
-  await openWallet(ann, walletId, 1);
-  await openWallet(ben, walletId, 1);
-  const address = await ann.locator('page-wallet-details .address button.ellipsis').innerText();
+/** Sends hundredths of a coin to the wallet that the pages show. */
+async function fund(services: Record<string, string>, coins: number, ...pages: Page[]) {
+  const activity = pages[0].locator('page-wallet-details');
+  const address = await activity.locator('.address button.ellipsis').innerText();
   for (let i = 0; i < coins; i++) {
     await control(services, '/faucet', { ...CHAIN, address, amount: '1000000' });
   }
   await control(services, '/mine', CHAIN);
-  for (const page of [ann, ben]) {
-    await page.locator('page-wallet-details .total').click();
-    await expect(page.locator('page-wallet-details .total')).toHaveText(`0.0${coins} BTC`, NEWS);
+  for (const page of pages) {
+    const total = page.locator('page-wallet-details .total');
+    await total.click();
+    await expect(total).toHaveText(`0.0${coins} BTC`, NEWS);
   }
+}
+
+/** Gives Ben's page: he and Ann look at a wallet that needs both of them. */
+async function shareWallet(browser: Browser, ann: Page): Promise<Page> {
+  const ben = await browser.newPage();
+  await Promise.all([start(ann), start(ben)]);
+  const { keyId, walletId } = await createWallet(ann, { name: 'Boat', myName: 'Ann', m: 2, n: 2 });
+  const annsApp = await appOf(ann);
+  const secret = await annsApp.evaluate(
+    ({ profile }, id) =>
+      new Promise<string>((resolve) =>
+        profile.getWallet(id)!.getStatus({}, (_error, { wallet }) => resolve(wallet.secret!)),
+      ),
+    walletId,
+  );
+  const bensApp = await appOf(ben);
+  const bensKeyId = await bensApp.evaluate(
+    ({ profile }, secret) =>
+      profile.joinWallet(true, { secret, myName: 'Ben' }).then(({ keyId }) => keyId),
+    secret,
+  );
+  await annsApp.evaluate(
+    ({ profile }, id) =>
+      new Promise<void>((resolve) => profile.getWallet(id)!.openWallet(() => resolve())),
+    walletId,
+  );
+  await skipBackup(ann, keyId);
+  await skipBackup(ben, bensKeyId);
+  await openWallet(ann, walletId, 1);
+  await openWallet(ben, walletId, 1);
   return ben;
 }
 
 /** Proposes a payment, as the sending pages do. */
-async function propose(page: Page, message: string, isSigned = false): Promise<void> {
+async function propose(
+  page: Page,
+  message: string,
+  { isSigned = false, payProUrl }: { isSigned?: boolean; payProUrl?: string } = {},
+): Promise<void> {
   const request: TxpRequest = {
     outputs: [{ toAddress: PAYEE, amount: 150_000, message }],
     feeLevel: 'normal',
     message,
+    payProUrl,
   };
   await page.evaluate(
     async ([request, isSigned]) => {
@@ -98,9 +105,10 @@ async function propose(page: Page, message: string, isSigned = false): Promise<v
 
 test('two members pay together', async ({ browser, errors, page: ann, services }) => {
   test.slow();
-  const ben = await shareWallet(browser, ann, services);
+  const ben = await shareWallet(browser, ann);
+  await fund(services, 1, ann, ben);
   const bensErrors = collectErrors(ben);
-  await propose(ann, 'New sails', true);
+  await propose(ann, 'New sails', { isSigned: true });
 
   await ben.getByText('New sails').click(NEWS);
   const details = ben.locator('page-txp-details');
@@ -111,7 +119,7 @@ test('two members pay together', async ({ browser, errors, page: ann, services }
   ]);
   await details.getByRole('button', { name: 'Click to send' }).click();
   await expect(ben.locator('page-finish')).toContainText('Payment Sent');
-  await ben.getByRole('button', { name: 'OK' }).click();
+  await ben.locator('page-finish').getByRole('button').click();
   await expect(details).toHaveCount(0);
 
   for (const page of [ann, ben]) {
@@ -128,7 +136,8 @@ test('a proposal changes on the screen of whoever looks at it', async ({
   services,
 }) => {
   test.slow();
-  const ben = await shareWallet(browser, ann, services, 2);
+  const ben = await shareWallet(browser, ann);
+  await fund(services, 2, ann, ben);
   const open = async (page: Page, message: string) => {
     await page.getByText(message).click(NEWS);
     return page.locator('page-txp-details');
@@ -139,7 +148,7 @@ test('a proposal changes on the screen of whoever looks at it', async ({
     const annsView = await open(ann, 'Anchor');
     const bensView = await open(ben, 'Anchor');
     await bensView.getByRole('button', { name: 'Reject Payment Proposal' }).click();
-    await ben.getByRole('button', { name: 'Ok' }).click();
+    await ben.getByRole('button', { name: 'Ok', exact: true }).click();
     await expect(bensView).toHaveCount(0);
     await expect(annsView).toContainText('Payment Rejected', NEWS);
     await expect(annsView.locator('payment-timeline li').first()).toContainText('Ben');
@@ -153,9 +162,9 @@ test('a proposal changes on the screen of whoever looks at it', async ({
     await annsView.getByRole('button', { name: 'Delete Payment Proposal' }).click();
     const bensView = await open(ben, 'Paint');
     await bensView.getByRole('button', { name: 'Click to accept' }).click();
-    await ben.getByRole('button', { name: 'OK' }).click();
+    await ben.locator('page-finish').getByRole('button').click();
 
-    await ann.getByRole('button', { name: 'Ok' }).click();
+    await ann.getByRole('button', { name: 'Ok', exact: true }).click();
     const sheet = ann.locator('info-sheet');
     await expect(sheet).toContainText('Could not delete payment proposal');
     await expect(sheet).toContainText('Locktime in effect');
@@ -170,7 +179,7 @@ test('a proposal changes on the screen of whoever looks at it', async ({
     const bensView = await open(ben, 'Flag');
     const annsView = await open(ann, 'Flag');
     await annsView.getByRole('button', { name: 'Delete Payment Proposal' }).click();
-    await ann.getByRole('button', { name: 'Ok' }).click();
+    await ann.getByRole('button', { name: 'Ok', exact: true }).click();
     await expect(annsView).toHaveCount(0);
     await expect(bensView).toContainText('The payment was removed by creator', NEWS);
     await expect(bensView.getByRole('button', { name: /Click|Reject|Delete/ })).toHaveCount(0);
@@ -183,8 +192,10 @@ test('signs several proposals at once, and tells how many failed', async ({
   services,
 }) => {
   test.slow();
-  const ben = await shareWallet(browser, ann, services, 3);
-  for (const message of ['Anchor', 'Paint', 'Flag']) await propose(ann, message, true);
+  const ben = await shareWallet(browser, ann);
+  await fund(services, 3, ann, ben);
+  for (const message of ['Anchor', 'Paint', 'Flag'])
+    await propose(ann, message, { isSigned: true });
   const proposals = ben.locator('page-proposals');
   await expect(ben.locator('page-wallet-details page-txp')).toHaveCount(3, NEWS);
   await ben.locator('page-wallet-details ion-list-header ion-button').click();
@@ -205,7 +216,85 @@ test('signs several proposals at once, and tells how many failed', async ({
   await expect(sheet).toContainText('problem while trying to sign 1 of your transactions');
   await sheet.getByRole('button').click();
   await expect(ben.locator('page-finish')).toContainText('2 proposals signed');
-  await ben.getByRole('button', { name: 'OK' }).click();
+  await ben.locator('page-finish').getByRole('button').click();
   await expect(proposals).toHaveCount(0, NEWS);
   await expect(ben.locator('history-row').filter({ hasText: 'Sending' })).toHaveCount(2, NEWS);
+});
+
+test('a payment is signed by sliding, and sent later if that failed at first', async ({
+  errors,
+  page,
+  phone,
+  services,
+}) => {
+  test.slow();
+  await start(page);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await openWallet(page, walletId, 1);
+  await fund(services, 1, page);
+  await propose(page, 'New sails');
+  await page.evaluate(async () => {
+    const { wallet, walletProvider } = ng.getComponent<Activity>(
+      document.querySelector('page-wallet-details'),
+    );
+    await walletProvider.setTouchId([wallet], true);
+  });
+  await page.getByText('New sails').click();
+  const details = page.locator('page-txp-details');
+  await expect(details).toContainText('Slide to send');
+
+  phone.finger = 'userCancel';
+  await slideToAccept(page);
+  await expect(details.locator('.knob')).toBeEnabled();
+  await expect(page.locator('info-sheet')).toHaveCount(0);
+
+  phone.finger = undefined;
+  await control(services, '/faults', [{ path: '/broadcastTxProposal', times: 1, status: 500 }]);
+  await slideToAccept(page);
+  await expect(page.locator('info-sheet')).toContainText('Could not send payment');
+  await page.locator('info-sheet').getByRole('button').click();
+  expect(errors.splice(0)).toContainEqual(expect.stringContaining('500'));
+
+  await details.getByRole('button', { name: 'Broadcast Payment' }).click(NEWS);
+  await expect(page.locator('page-finish')).toContainText('Payment Sent');
+  await page.locator('page-finish').getByRole('button').click();
+  await expect(details).toHaveCount(0);
+  await expect(page.locator('page-txp')).toHaveCount(0);
+  await expect(page.locator('history-row').first()).toContainText('Sending');
+});
+
+test('a payment request is signed before it expires, or not at all', async ({
+  errors,
+  page,
+  services,
+}) => {
+  const payProUrl = 'http://127.0.0.1:1/order';
+  const request = { amount: 150_000, toAddress: PAYEE, network: 'livenet', memo: 'Thank you' };
+  await page.route(payProUrl, (route) =>
+    route.fulfill({
+      json: { ...request, expires: new Date(Date.now() + 5000).toISOString() },
+      headers: { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' },
+    }),
+  );
+  await start(page);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await openWallet(page, walletId, 1);
+  await fund(services, 1, page);
+  await propose(page, 'Order 12', { payProUrl });
+  await page.getByText('Order 12').click();
+  const details = page.locator('page-txp-details');
+  const accept = details.getByRole('button', { name: 'Click to send' });
+  await expect(details).toContainText(/Expires\s*00:0\d\s*Merchant Message\s*Thank you/);
+  await expect(accept).toBeVisible();
+  await expect(details).toContainText(/Expired\s*now/);
+  await expect(accept).toHaveCount(0);
+  await details.getByRole('button', { name: 'Close' }).click();
+
+  await page.unroute(payProUrl);
+  await page.getByText('Order 12').click();
+  await expect(page.locator('info-sheet')).toContainText('Error fetching this invoice');
+  await expect(accept).toHaveCount(0);
+  expect(errors.splice(0)).toEqual([expect.stringContaining('Failed to load resource')]);
 });
