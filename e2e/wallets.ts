@@ -2,15 +2,19 @@ import type { JSHandle, Page } from '@playwright/test';
 import type { CreateWalletOpts } from '../src/models/create-wallet-opts';
 import type { Wallet } from '../src/models/wallet';
 import type { PageName, PageParams } from '../src/pages/registry';
+import type { EventsProvider } from '../src/providers/events/events.provider';
 import type { KeyProvider } from '../src/providers/key/key.provider';
 import type { OverlayProvider } from '../src/providers/overlay/overlay.provider';
 import type { ProfileProvider } from '../src/providers/profile/profile.provider';
+import type { WalletTabsProvider } from '../src/providers/wallet-tabs/wallet-tabs.provider';
 import type {} from './test';
 
 /** What tests use of the root component. */
 export interface App {
   keys: KeyProvider;
   navigationEvents: {
+    events: EventsProvider;
+    walletTabs: WalletTabsProvider;
     getSelectedTabNav(): { push(name: string, params?: object): Promise<void> };
     openWallet(wallet: Wallet, params: { selectedTabIndex: number }): void;
   };

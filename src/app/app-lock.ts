@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Biometrics } from '../platform/biometrics/biometrics';
+import { SystemQuestion } from '../platform/system-question/system-question';
 import { AppProvider } from '../providers/app/app.provider';
 import { ConfigProvider } from '../providers/config/config.provider';
 import { EventsProvider } from '../providers/events/events.provider';
@@ -15,9 +16,11 @@ export class AppLock {
   private readonly events = inject(EventsProvider);
   private readonly lock = inject(LockProvider);
   private readonly logger = inject(Logger);
+  private readonly systemQuestion = inject(SystemQuestion);
 
   openLockModal(): void {
     if (this.app.isLockModalOpen || this.biometrics.justAnswered) return;
+    if (this.systemQuestion.isInFront) return;
     // Earlier versions stored it in any letter case.
     const method = this.config.get().lock.method?.toLowerCase();
     if (method === 'pin') void this.openPINModal('checkPin');
