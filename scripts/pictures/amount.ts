@@ -38,11 +38,37 @@ export const AMOUNT: Screen[] = [
         params: { id: 'w', nextPage: 'CustomAmountPage' },
       }),
   },
+  { name: 'multi-send-empty', open: (page) => openMultiSend(page) },
+  { name: 'multi-send-recipients', open: (page) => addRecipients(page) },
 ];
 
-async function openAmount(
+async function openAmount(page: Page, { typed = '', params = {}, ...facts }: Facts): Promise<void> {
+  await openSend(page, facts);
+  await pushPage(page, 'AmountPage', params);
+  await page.locator('page-amount').waitFor();
+  await page.keyboard.type(typed);
+}
+
+async function openMultiSend(page: Page): Promise<void> {
+  await openSend(page, { name: LONG_NAME });
+  await pushPage(page, 'MultiSendPage');
+  await page.locator('page-multi-send').waitFor();
+}
+
+async function addRecipients(page: Page): Promise<void> {
+  await openMultiSend(page);
+  const field = page.getByPlaceholder('Enter address');
+  for (const details of ['?amount=0.0125', '']) {
+    await field.fill(`bitcoin:1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8${details}`);
+    await page.getByRole('button', { name: 'Add Recipient' }).click();
+  }
+  await field.fill('1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu');
+}
+
+/** Opens a wallet that no service knows. */
+async function openSend(
   page: Page,
-  { coin = 'btc', name = 'Savings', typed = '', inCoins = false, params = {} }: Facts,
+  { coin = 'btc', name = 'Savings', inCoins = false }: Facts,
 ): Promise<void> {
   const unit = coin.toUpperCase();
   const cachedStatus = {
@@ -51,6 +77,7 @@ async function openAmount(
     totalBalanceSat: 2,
     spendableAmount: 1,
   };
+  const wallet = { id: 'w', name, coin, network: 'livenet', credentials: { walletId: 'w' } };
   const app = await appOf(page);
   await app.evaluate(
     ({ profile }, [wallet, inCoins]) => {
@@ -58,14 +85,8 @@ async function openAmount(
       const shown = { ...wallet, isComplete: () => true };
       (profile.wallet as Map<string, unknown>).set('w', shown);
     },
-    [
-      { id: 'w', name, coin, network: 'livenet', credentials: { walletId: 'w' }, cachedStatus },
-      inCoins,
-    ] as const,
+    [{ ...wallet, cachedStatus }, inCoins] as const,
   );
   await openWallet(page, 'w', 2);
   await page.locator('page-send').waitFor();
-  await pushPage(page, 'AmountPage', params);
-  await page.locator('page-amount').waitFor();
-  await page.keyboard.type(typed);
 }

@@ -128,11 +128,6 @@ export class PaperWalletPage {
   protected readonly title = 'Sweep paper wallet';
 }
 
-@Component({ selector: 'page-multi-send', imports: frame.imports, template: frame.template })
-export class MultiSendPage {
-  protected readonly title = 'Multiple Recipients';
-}
-
 @Component({
   selector: 'page-quenro-card-top-up',
   imports: frame.imports,

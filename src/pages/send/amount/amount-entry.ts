@@ -129,13 +129,13 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
     if (this.expression()) this.expression.set(this.complete() + operator);
   }
 
-  /** In coins, or nothing without a rate. */
+  /** What coins are worth. Nothing without a rate. */
   protected toFiat(coins: number): number | undefined {
     const rate = this.rate.getRate(this.fiatCode, this.currentCoin());
     return rate ? Number((coins * rate).toFixed(2)) : undefined;
   }
 
-  /** In coins, or 0 without a rate. */
+  /** How many coins a value buys. None without a rate. */
   private fromFiat(value: number): number {
     const coin = this.currentCoin();
     const units = this.rate.fromFiat(value, this.fiatCode, coin);
