@@ -64,3 +64,25 @@ test('outside of a wallet, one is chosen, and opens in the end', async ({ page, 
   await expect(page.locator('page-wallet-details')).toContainText('0.0001 BTC');
   await expect(page.locator('page-wallet-details')).toContainText('Travels');
 });
+
+test('who typed more than there is changes the amount, or sends all', async ({
+  page,
+  services,
+  errors,
+}) => {
+  const id = await openFunded(page, services, 'Savings');
+  await pushPage(page, 'AmountPage', { id, toAddress, coin: 'btc' });
+  const amount = page.locator('page-amount');
+  const confirm = page.locator('page-confirm');
+  for (const answer of ['Change Amount', 'Send Max']) {
+    await expect(amount).toBeVisible();
+    await page.keyboard.type('30000'); // USD
+    await page.keyboard.press('Enter');
+    await page.getByRole('button', { name: answer, exact: true }).click();
+  }
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(confirm).toContainText('Sending maximum amount');
+  await expect(confirm).toContainText(/0\.249\d+ BTC/);
+  // The service refused the payment twice.
+  expect(errors.splice(0)).toHaveLength(2);
+});
