@@ -1,6 +1,7 @@
 import { type Page, expect } from '@playwright/test';
 import type { Invoice, InvoiceOptions } from '../services/payment-service/invoices';
 import { PROFILE, type Phone, test } from './phone';
+import { createWallet, fund, openWallet, skipBackup } from './wallets';
 
 const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
@@ -85,4 +86,21 @@ test('links open their pages', async ({ page, phone, services }) => {
   await expect(page.locator('incoming-data-menu')).toHaveText(
     /Website\s*https:\/\/example.org\s*Open website\s*Copy to clipboard\s*Close/,
   );
+});
+
+test('a shop is paid by its link', async ({ page, phone, services }) => {
+  await openHome(page, phone);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  const invoice = await createInvoice(services, { price: 0.01, currency: 'BTC' });
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details')).toContainText('0.25 BTC');
+  await phone.openUrl(invoice.paymentCodes['BTC'].BIP73!);
+  await expect(page.locator('page-confirm')).toContainText('Tea');
+  await page.getByRole('button', { name: 'Slide to pay' }).press('Enter');
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(page.getByText('Payment Sent')).toBeVisible();
+  const response = await fetch(`${services['payments']}/invoices/${invoice.id}`);
+  expect(await response.json()).toMatchObject({ data: { status: 'paid' } });
 });

@@ -3,12 +3,17 @@ import { maskLink } from '../models/mask-link';
 import { BrowserView } from '../platform/browser-view/browser-view';
 import { AppProvider } from '../providers/app/app.provider';
 import { DesktopShellProvider } from '../providers/desktop-shell/desktop-shell.provider';
-import { IncomingDataProvider } from '../providers/incoming-data/incoming-data.provider';
+import {
+  IncomingDataProvider,
+  type IncomingDataType,
+} from '../providers/incoming-data/incoming-data.provider';
 import { Logger } from '../providers/logger/logger';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
 
 /** Of the widget on a phone's home screen. */
 const SCAN_LINK = 'fernwick://scan';
+/** Whoever has one can take money with it, or a seat in a shared wallet. */
+const SECRETS: readonly IncomingDataType[] = ['ImportPrivateKey', 'JoinWallet', 'PrivateKey'];
 /** In ms: by then the first pages stand. */
 const CAPTURED_URL_DELAY = 2000;
 
@@ -87,7 +92,7 @@ export class DeepLinks {
 
   /** What may be logged of a text from outside: users can share the log. */
   private withoutSecrets(text: string): string {
-    const kind = this.incomingData.parseData(text)?.type;
-    return kind === 'PrivateKey' || kind === 'ImportPrivateKey' ? kind : maskLink(text);
+    const type = this.incomingData.parseData(text)?.type;
+    return type && SECRETS.includes(type) ? type : maskLink(text);
   }
 }
