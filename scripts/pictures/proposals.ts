@@ -142,6 +142,8 @@ function details(name: string, txp: object, change = ''): Screen {
       await openDetails(page, txp);
       await page.evaluate(`{
         const page = ng.getComponent(document.querySelector('page-txp-details'));
+        const values = { alternativeAmountStr: '1,123.45 USD', feeFiatStr: '4.11 USD' };
+        page.txp.update((txp) => ({ ...txp, ...values }));
         ${change}
       }`);
     },

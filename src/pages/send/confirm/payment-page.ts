@@ -2,6 +2,7 @@ import { Directive, OnDestroy, inject, signal, viewChild } from '@angular/core';
 import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { isCancelled } from '../../../models/cancelled';
 import { withSignalFields } from '../../../models/signal-fields';
 import type { Wallet } from '../../../models/wallet';
 import { Keyboard } from '../../../platform/keyboard/keyboard';
@@ -24,9 +25,6 @@ import { ExpiryCountdown } from './expiry-countdown';
 
 /** Percent of all that is spent. A fee above it is too high. */
 export const FEE_TOO_HIGH_LIMIT_PER = 15;
-
-/** What the user has decided needs no message. */
-const CANCELLED = ['FINGERPRINT_CANCELLED', 'PASSWORD_CANCELLED'];
 
 /**
  * What the pages share that make a payment: the choice of the wallet, the time that is left, what is
@@ -200,7 +198,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   showErrorInfoSheet(error: unknown, title?: string, exit = false): void {
     if (!error) return;
     this.endAttempt();
-    if (CANCELLED.includes((error as Error).message)) {
+    if (isCancelled(error)) {
       this.hideSlideButton.set(false);
       return;
     }
