@@ -5,7 +5,7 @@ import {
   Type,
   createComponent,
 } from '@angular/core';
-import type { CoinCode } from 'wallet-client';
+import type { CoinCode, PaymentRequestDetails } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
 import type { Wallet } from '../../../models/wallet';
@@ -80,8 +80,12 @@ async function fund(coin: CoinCode, ...amounts: (number | string)[]): Promise<Wa
   const wallet = await device.createWallet({ coin });
   for (const amount of amounts) await services.fund(coin, await addressOf(wallet), amount);
   await services.mine(coin);
-  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  await statusOf(wallet);
   return wallet;
+}
+
+function statusOf(wallet: Wallet) {
+  return device.get(WalletProvider).fetchStatus(wallet, { force: true });
 }
 
 function addressOf(wallet: Wallet): Promise<string> {
@@ -117,7 +121,7 @@ async function ready(page: ConfirmPage): Promise<void> {
 
 /** All that is left, to the last base unit. */
 async function holdings(wallet: Wallet): Promise<bigint> {
-  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  const { balance } = await statusOf(wallet);
   const funds = balance.byAddress.map(({ address }) => services.fundsOf(wallet.coin, address));
   return (await Promise.all(funds)).reduce((sum, amount) => sum + amount, 0n);
 }
@@ -187,7 +191,7 @@ it.each([
   await page.approve();
   expect(told.slice(1)).toEqual(['FinishModalPage']);
   expect(await services.fundsOf('btc', toAddress)).toBe(100_000n);
-  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  await statusOf(wallet);
   expect(wallet.pendingTxps).toEqual([]);
 });
 
@@ -226,14 +230,14 @@ it('leaves the payment of a shared wallet to its members', async () => {
     m: 2,
     n: 2,
   });
-  const { wallet } = await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  const { wallet } = await statusOf(shared);
   const other = await TestDevice.start(new Payer());
   await other.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName: 'Bob' });
   other.stop();
-  await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  await statusOf(shared);
   await services.fund('btc', await addressOf(shared), 4_000_000);
   await services.mine('btc');
-  await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  await statusOf(shared);
 
   const toAddress = await newAddress('btc');
   const page = open(shared, { toAddress, amount: 100_000, description: 'Rent' });
@@ -241,10 +245,21 @@ it('leaves the payment of a shared wallet to its members', async () => {
   await page.approve();
   expect(told).toEqual(['Proposal created']);
   expect(await services.fundsOf('btc', toAddress)).toBe(0n);
-  await device.get(WalletProvider).fetchStatus(shared, { force: true });
+  await statusOf(shared);
   expect(shared.pendingTxps).toMatchObject([
     { status: 'pending', amount: 100_000, message: 'Rent' },
   ]);
+});
+
+it('publishes what this device has no key for', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  wallet.canSign = false;
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  await page.approve();
+  expect(told).toEqual(['Payment Published']);
+  await statusOf(wallet);
+  expect(wallet.pendingTxps).toMatchObject([{ status: 'pending', actions: [] }]);
 });
 
 it('never pays another fee than it shows', async () => {
@@ -327,7 +342,7 @@ it('pays no request that has expired, also after a sleep', async () => {
 it('pays from the wallet that it stands in, else from one with funds, which is chosen if there are several', async () => {
   const toAddress = await newAddress('btc');
   const [paid] = device.get(ProfileProvider).getWallets();
-  await device.get(WalletProvider).fetchStatus(paid, { force: true });
+  await statusOf(paid);
   const params = { coin: 'btc', toAddress, amount: 100_000, recipientType: 'wallet' } as const;
   expect(openAnywhere(params).wallet).toBeUndefined();
 
@@ -352,6 +367,10 @@ it('pays Ethereum on the network of the wallet that it stands in', async () => {
   });
   expect(page.wallet).toBe(wallet);
   expect(page.tx()).toMatchObject({ network: 'testnet', toAddress: await addressOf(wallet) });
+
+  // A shop says which one it means.
+  const paypro = { network: 'livenet' } as PaymentRequestDetails;
+  expect(open(wallet, { toAddress: page.tx()!.toAddress, paypro }).wallet).toBeUndefined();
 });
 
 it('pays no address of another coin', async () => {
@@ -371,7 +390,7 @@ it('tells why there is too little, and offers to send all', async () => {
   expect(stack.popToRoot).toHaveBeenCalled();
 
   await services.fund('btc', await addressOf(wallet), 4_000_000);
-  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  await statusOf(wallet);
   open(wallet, params);
   await vi.waitFor(() => expect(told[1]).toContain('enough confirmed funds'));
 

@@ -193,7 +193,8 @@ export class ConfirmPage extends FeeDecision {
     if (coin === 'eth') {
       // Its addresses are the same on all networks. Who pays within a wallet means that one's.
       const wallet = this.getParentWallet();
-      return this.network() ?? (wallet?.coin === 'eth' ? wallet.network : 'livenet');
+      const parentNetwork = wallet?.coin === 'eth' ? wallet.network : 'livenet';
+      return this.network() ?? this.paypro()?.network ?? parentNetwork;
     }
     const libraries = {
       btc: this.twc.getTavrin(),

@@ -90,6 +90,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
 
   /** Lets the user choose one of `wallets`. */
   showWallets(title = this.translate.instant('Send from')): void {
+    if (this.isOpenSelector()) return;
     this.isOpenSelector.set(true);
     const selectedWalletId = this.wallet?.credentials.walletId ?? null;
     const { wallets } = this;
