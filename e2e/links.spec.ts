@@ -30,7 +30,7 @@ test.describe('on a phone', () => {
     await expect.poll(() => phone.calls).toContain('Browser.close');
   });
 
-  test('the link of the widget opens the scanner', async ({ page, phone }) => {
+  test('the link of the widget opens the scanner', async ({ errors, page, phone }) => {
     phone.files.set('profile', PROFILE);
     await phone.openUrl('fernwick://scan');
     await page.goto('/');
@@ -41,8 +41,12 @@ test.describe('on a phone', () => {
     await openWallet(page, 'savings');
     await expect(page.locator('page-wallet-tabs')).toBeVisible();
     await phone.openUrl('fernwick://scan');
-    await expect(page.locator('page-scan')).toBeAttached();
+    await expect(page.locator('page-wallet-tabs')).toBeHidden();
+    await expect(page.getByText('Please connect a camera to get started.')).toBeVisible();
+    await phone.pressBack();
     await expect(page.locator('page-wallet-tabs')).toBeVisible();
+    // Of this browser's camera.
+    expect(new Set(errors.splice(0))).toEqual(new Set(['[error] Requested device not found']));
   });
 });
 

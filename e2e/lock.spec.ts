@@ -144,7 +144,7 @@ test('the PIN is asked before the lock is changed, or that is cancelled', async 
   expect(await answerOf(cancelled)).toBe(true);
 });
 
-test('nothing gets past the lock screen', async ({ page, phone }) => {
+test('nothing gets past the lock screen', async ({ errors, page, phone }) => {
   await startLocked(page, phone);
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();
@@ -176,7 +176,9 @@ test('nothing gets past the lock screen', async ({ page, phone }) => {
   await expect(page.locator('lock-screen page-pin')).toHaveCount(1);
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();
-  await expect(page.locator('page-wallet-tabs')).toBeVisible();
+  await expect(page.locator('page-scan')).toBeVisible();
+  // Of this browser's camera.
+  expect(new Set(errors.splice(0))).toEqual(new Set(['[error] Requested device not found']));
 });
 
 test('a known finger unlocks, and only that', async ({ page, phone }) => {

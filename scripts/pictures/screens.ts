@@ -7,6 +7,7 @@ import { openModal, push } from '../../e2e/app';
 import { PROPOSALS } from './proposals';
 import { RECEIVE } from './receive';
 import { SEND } from './send';
+import { SCAN } from './scan';
 import { WALLET } from './wallet';
 import { WIDGETS } from './widgets';
 
@@ -49,6 +50,7 @@ export const SCREENS: Screen[] = [
   ...AMOUNT,
   ...PROPOSALS,
   ...RECEIVE,
+  ...SCAN,
   ...SEND,
   ...WALLET,
   ...WIDGETS,

@@ -47,8 +47,6 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
     ['versionCode 1', `versionCode ${(major * 1000 + minor) * 1000 + patch}`],
     ['versionName "1.0"', `versionName "${version}"`],
   ]);
-  // What the scanner asks for.
-  await change(join(folder, 'variables.gradle'), [['minSdkVersion = 24', 'minSdkVersion = 26']]);
   await change(join(folder, 'app/src/main/res/values/ic_launcher_background.xml'), [
     ['#FFFFFF', '#14245E'],
   ]);

@@ -8,7 +8,7 @@ import {
   type IncomingDataType,
 } from '../providers/incoming-data/incoming-data.provider';
 import { Logger } from '../providers/logger/logger';
-import { NavigationProvider } from '../providers/navigation/navigation.provider';
+import { WalletModalProvider } from '../providers/wallet-tabs/wallet-modal.provider';
 
 /** Of the widget on a phone's home screen. */
 const SCAN_LINK = 'fernwick://scan';
@@ -25,7 +25,7 @@ export class DeepLinks {
   private readonly desktopShell = inject(DesktopShellProvider);
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly logger = inject(Logger);
-  private readonly navigation = inject(NavigationProvider);
+  private readonly walletModal = inject(WalletModalProvider);
 
   /** On phones. Begins with the link that started the app. */
   handleDeepLinks(): void {
@@ -33,7 +33,7 @@ export class DeepLinks {
       void this.browserView.close();
       if (url === SCAN_LINK) {
         this.logger.log('app was resumed by wdiget');
-        void this.navigation.root.push('ScanPage');
+        void this.walletModal.openScanner('ScanPage');
       } else {
         this.logger.info('App was resumed by custom url scheme');
         this.handleOpenUrl(url);
@@ -78,7 +78,7 @@ export class DeepLinks {
   private followCaptured(url: string): void {
     if (url === SCAN_LINK) {
       this.logger.info('App was opened by widget');
-      void this.navigation.root.push('ScanPage');
+      void this.walletModal.openScanner('ScanPage');
     } else {
       this.logger.info('App was opened by custom url scheme');
       this.handleOpenUrl(url);
