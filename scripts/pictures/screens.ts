@@ -5,6 +5,7 @@ import { AMOUNT } from './amount';
 import { HOME } from './home';
 import { openModal, push } from '../../e2e/app';
 import { PROPOSALS } from './proposals';
+import { PAY } from './pay';
 import { RECEIVE } from './receive';
 import { SEND } from './send';
 import { SCAN } from './scan';
@@ -49,6 +50,7 @@ export const SCREENS: Screen[] = [
   ...CONTACTS,
   ...AMOUNT,
   ...PROPOSALS,
+  ...PAY,
   ...RECEIVE,
   ...SCAN,
   ...SEND,

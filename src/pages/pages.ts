@@ -12,6 +12,7 @@ export const PAGES = {
   BackupGamePage: () => import('./backup/backup-game/backup-game.page'),
   BackupKeyPage: () => import('./backup/backup-key/backup-key.page'),
   BuyCoinbasePage: () => import('./to-be-built'),
+  ChooseFeeLevelPage: () => import('./send/choose-fee-level/choose-fee-level.page'),
   CoinbasePage: () => import('./to-be-built'),
   CollectEmailPage: () => import('./onboarding/collect-email/collect-email.page'),
   ConfirmCardPurchasePage: () => import('./to-be-built'),

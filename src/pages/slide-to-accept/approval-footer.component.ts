@@ -11,7 +11,7 @@ import { SlideToAcceptPage } from './slide-to-accept.page';
   selector: 'approval-footer',
   imports: [IonButton, IonFooter, SlideToAcceptPage],
   template: `
-    <ion-footer>
+    <ion-footer [class.unready]="!buttonText()">
       @if (isPhoneShell) {
         <page-slide-to-accept
           [class.away]="hideSlideButton()"
@@ -30,7 +30,7 @@ import { SlideToAcceptPage } from './slide-to-accept.page';
   `,
 })
 export class ApprovalFooter {
-  /** Already translated. It says what to do: "Slide to send" on phones, "Click to send" elsewhere. */
+  /** Already translated. Nothing shows before there is one. It says what to do: "Slide to send" on phones, "Click to send" elsewhere. */
   readonly buttonText = input<string>();
   readonly disabled = input<boolean>();
   /** Moves the sliding control out of view, as while its action runs. */

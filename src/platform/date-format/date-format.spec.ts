@@ -29,4 +29,13 @@ describe('DateFormat', () => {
   ])('tells what was %d ms ago', (age, text) => {
     expect(TestBed.inject(DateFormat).timeAgo(Date.now() - age)).toBe(text);
   });
+
+  it.each([
+    [0.2, '12 seconds'],
+    [1, '1 minute'],
+    [20, '20 minutes'],
+    [90, '1.5 hours'],
+  ])('tells how long %d minutes are', (minutes, text) => {
+    expect(TestBed.inject(DateFormat).duration(minutes)).toBe(text);
+  });
 });

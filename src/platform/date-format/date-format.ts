@@ -63,4 +63,12 @@ export class DateFormat {
     const [unit, length] = found;
     return new Intl.RelativeTimeFormat(language).format(Math.trunc(seconds / length), unit);
   }
+
+  /** "20 minutes" */
+  duration(minutes: number, language = this.language): string {
+    const seconds = minutes * 60;
+    const [unit, length] = UNITS.find(([, length]) => seconds >= length) ?? ['second', 1];
+    const options = { style: 'unit', unit, unitDisplay: 'long', maximumFractionDigits: 1 } as const;
+    return new Intl.NumberFormat(language, options).format(seconds / length);
+  }
 }

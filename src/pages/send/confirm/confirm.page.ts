@@ -1,11 +1,11 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import {
+  IonBackButton,
   IonButton,
   IonButtons,
-  IonBackButton,
   IonContent,
-  IonFooter,
   IonHeader,
+  IonIcon,
   IonItem,
   IonLabel,
   IonList,
@@ -13,6 +13,7 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
+import { chevronDown, chevronUp, warning } from 'ionicons/icons';
 import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
 import { env } from '../../../environments/environment';
 import { decimalText, movePoint } from '../../../models/decimals';
@@ -28,9 +29,12 @@ import { ExternalLinkProvider } from '../../../providers/external-link/external-
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
+import type { ChosenFee } from '../choose-fee-level/choose-fee-level.page';
 import type { MultiRecipientItem, RecipientType } from '../payment';
 import { FeeDecision } from './fee-decision';
 import type { DryRun, PaymentRecord } from './payment-record';
+import { PaymentRecipient } from './payment-recipient.component';
 
 /** A payment that is worth more USD is confirmed once more, unless a password protects the key. */
 const CONFIRM_LIMIT_USD = 20;
@@ -44,18 +48,20 @@ const BUTTON_TEXTS = translatable({
 @Component({
   selector: 'page-confirm',
   imports: [
+    ApprovalFooter,
     IonBackButton,
     IonButton,
     IonButtons,
     IonContent,
-    IonFooter,
     IonHeader,
+    IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonTextarea,
     IonTitle,
     IonToolbar,
+    PaymentRecipient,
     SatToFiatPipe,
     SatToUnitPipe,
     TranslatePipe,
@@ -112,6 +118,7 @@ export class ConfirmPage extends FeeDecision {
     return wallet?.balanceHidden ? undefined : wallet?.cachedStatus?.totalBalanceStr;
   });
 
+  protected readonly icons = { chevronDown, chevronUp, warning };
   /** A contact is shown by the address, not by the name. */
   readonly showAddress = signal(false);
   /** Lists the recipients, if there are several. */
@@ -299,6 +306,31 @@ export class ConfirmPage extends FeeDecision {
       });
     for (const { reason } of (await Promise.allSettled(lookups)) as PromiseRejectedResult[]) {
       if (reason) this.logger.warn('Could not get the address of a wallet:', reason);
+    }
+  }
+
+  // What it costs
+
+  protected async chooseFeeLevel(): Promise<void> {
+    const { coin, network, feeLevel, feeRate } = this.tx()!;
+    if (coin === 'bch' || this.usingMerchantFee()) return;
+    const customFeePerKB = this.usingCustomFee() ? feeRate : undefined;
+    const params = { coin, network, feeLevel, customFeePerKB };
+    const { data } = await this.overlays.openModal('ChooseFeeLevelPage', params).closed;
+    if (data) await this.onFeeModalDismiss(data);
+  }
+
+  private async onFeeModalDismiss({ newFeeLevel, customFeePerKB }: ChosenFee): Promise<void> {
+    const tx = this.tx()!;
+    this.usingCustomFee.set(newFeeLevel === 'custom');
+    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee()) return;
+    tx.feeLevel = newFeeLevel;
+    tx.feeLevelName = this.feeProvider.getFeeOpts()[newFeeLevel];
+    if (customFeePerKB) tx.feeRate = Number(customFeePerKB);
+    try {
+      await this.updateTx(tx, this.wallet, { clearCache: true });
+    } catch (error) {
+      this.logger.warn('Could not build the payment with the chosen fee:', error);
     }
   }
 

@@ -52,7 +52,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   private readonly clipboard = inject(ClipboardProvider);
   private readonly events = inject(EventsProvider);
   private readonly navigation = inject(NavigationProvider);
-  private readonly overlays = inject(OverlayProvider);
+  protected readonly overlays = inject(OverlayProvider);
   private readonly statusBar = inject(StatusBar);
   private readonly twcError = inject(TwcErrorProvider);
   private readonly txConfirmNotification = inject(TxConfirmNotificationProvider);

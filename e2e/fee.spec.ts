@@ -1,0 +1,59 @@
+import { expect } from '@playwright/test';
+import { slideToAccept } from './finger';
+import { test } from './phone';
+import { createWallet, fund, openWallet, skipBackup } from './wallets';
+
+test('on a phone, a payment is slid, at the fee that its user chose', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  await openWallet(page, walletId, 2);
+  await page.getByPlaceholder('Enter Address').fill('1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8');
+  const amount = page.locator('page-amount');
+  await amount.getByRole('button', { name: 'BTC USD' }).click();
+  await page.getByRole('button', { name: 'Crypto' }).click();
+  await page.keyboard.type('0.01');
+  await amount.getByRole('button', { name: 'Send', exact: true }).click();
+
+  const confirm = page.locator('page-confirm');
+  const fee = confirm.locator('.fee');
+  await expect(confirm.locator('.total')).toHaveText('0.01 BTC');
+  await expect(fee).toContainText(/Normal\s+0\.\d+ BTC/);
+
+  await fee.click();
+  const chooser = page.locator('page-choose-fee-level');
+  await expect(chooser).toContainText('30 minutes');
+  const choose = async (level: string) => {
+    await chooser.locator('ion-select').click();
+    await page.getByRole('radio', { name: level, exact: true }).click();
+    await page.getByRole('button', { name: 'Ok' }).click();
+  };
+  await choose('Urgent');
+  await expect(chooser).toContainText('10 minutes');
+  await choose('Custom');
+  const rate = chooser.getByLabel('Enter custom fee in sat/byte');
+  await expect(rate).toHaveValue(/^\d+$/);
+  await rate.clear();
+  await expect(chooser).toContainText('Transactions without fee are not supported.');
+  await rate.pressSequentially('12.5');
+  await chooser.getByRole('button', { name: 'Apply changes' }).click();
+  await expect(fee).toContainText(/Custom\s+0\.\d+ BTC/);
+
+  await fee.click();
+  await expect(rate).toHaveValue('12.5');
+  await phone.pressBack();
+  await expect(chooser).toHaveCount(0);
+
+  await confirm.getByLabel('Memo').fill('For the boat');
+  await slideToAccept(page);
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(page.getByText('Payment Sent')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('history-row').first()).toContainText(/Sending\s+0\.01 BTC/);
+});
