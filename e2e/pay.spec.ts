@@ -1,6 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import { test } from './test';
-import { createWallet, openWallet, pushPage, skipBackup } from './wallets';
+import { createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
 
 /** Another's. */
 const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
@@ -18,22 +18,9 @@ async function openFunded(
 ): Promise<string> {
   const { keyId, walletId } = await createWallet(page, { name });
   await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
   await openWallet(page, walletId, 1);
-  const shown = page.locator('page-wallet-details .address > button');
-  await expect(shown).not.toBeEmpty();
-  const chain = { coin: 'btc', network: 'livenet' };
-  const payment = { ...chain, address: await shown.innerText(), amount: '25000000' };
-  for (const [path, body] of Object.entries({ '/faucet': payment, '/mine': chain })) {
-    const response = await fetch(services['control'] + path, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(body),
-    });
-    expect(response.ok).toBe(true);
-  }
-  const total = page.locator('page-wallet-details .total');
-  await total.click();
-  await expect(total).toHaveText('0.25 BTC');
+  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
   return walletId;
 }
 
