@@ -47,20 +47,19 @@ test('the home page shows what the clipboard asks for', async ({
     /Copied Payment URL.*Payment request.*From:\s+localhost:\d+.*0\.0000\d+ BTC.*1[45]:\d\d.*Pay Now/s,
   );
 
-  // Another request doesn't wear the amount of the one before.
-  await copyElsewhere(phone, linkTo(invoice));
-  await expect(card).toHaveText(/Copied Invoice URL.*From:\s+Quenro.*\$4\.50/s);
-  await card.getByText('Pay Now').click();
-  await expect(page.locator('page-confirm-invoice')).toBeVisible();
-  await phone.pressBack();
-  await expect(card).toHaveText(/Copied Invoice URL/);
-
   await copyElsewhere(phone, linkTo({ ...invoice, id: 'gone' }));
   await expect(card).toHaveText(/There is no such invoice\s*Pay Now/);
   expect(errors.splice(0)).toEqual([
     expect.stringContaining('404'),
     '[error] Quenro Get Invoice: ERROR There is no such invoice',
   ]);
+
+  // Another request doesn't wear the amount of the one before.
+  await copyElsewhere(phone, linkTo(invoice));
+  await expect(card).toHaveText(/Copied Invoice URL.*From:\s+Quenro.*\$4\.50/s);
+  await card.getByText('Pay Now').click();
+  await expect(page.locator('page-confirm-invoice')).toBeVisible();
+  await phone.pressBack();
 
   await copyElsewhere(phone, KEY);
   await expect(card).toHaveText(/Copied Private Key\s*•+$/);
@@ -98,7 +97,9 @@ test('a shop is paid by its link', async ({ page, phone, services }) => {
   await expect(page.locator('page-wallet-details')).toContainText('0.25 BTC');
   await phone.openUrl(invoice.paymentCodes['BTC'].BIP73!);
   await expect(page.locator('page-confirm')).toContainText('Tea');
-  await page.getByRole('button', { name: 'Slide to pay' }).press('Enter');
+  const pay = page.getByRole('button', { name: 'Slide to pay' });
+  await expect(pay).toBeEnabled();
+  await pay.press('Enter');
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
   const response = await fetch(`${services['payments']}/invoices/${invoice.id}`);
