@@ -11,8 +11,8 @@ export function shopPage(): string {
   return page(
     'Ask for a payment',
     `<form method="post">
-      <label>For what <input name="itemDesc" value="Two cups of tea" maxlength="200"></label>
-      <label>Price <input name="price" type="number" min="0" step="any" value="4.50" required></label>
+      <label>For what <input name="itemDesc" value="Lunch for two" maxlength="200"></label>
+      <label>Price <input name="price" type="number" min="0" step="any" value="25.00" required></label>
       <label>Currency <select name="currency">${options(PRICE_CURRENCIES, 'USD')}</select></label>
       <label>Paid in <select name="selectedTransactionCurrency">
         <option value="">any coin</option>${options(COINS)}
