@@ -9,6 +9,7 @@ import { PAY } from './pay';
 import { RECEIVE } from './receive';
 import { SEND } from './send';
 import { SCAN } from './scan';
+import { TX_DETAILS } from './tx-details';
 import { WALLET } from './wallet';
 import { WIDGETS } from './widgets';
 
@@ -54,6 +55,7 @@ export const SCREENS: Screen[] = [
   ...RECEIVE,
   ...SCAN,
   ...SEND,
+  ...TX_DETAILS,
   ...WALLET,
   ...WIDGETS,
 ];

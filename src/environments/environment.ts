@@ -52,6 +52,9 @@ export const env = {
   cashAddressHelp: `${SERVICES}/fernwick/cash-addresses`,
   /** Tells why people of some countries can't be served. */
   bannedCountriesHelp: `${SERVICES}/fernwick/countries`,
+  /** Tells why small amounts can be too small to spend. */
+  lowAmountHelp: `${SERVICES}/hc/en-us/articles/What-does-the-Quenro-wallet-s-warning-amount-too-low-to-spend-mean-`,
+  unconfirmedHelp: `${SERVICES}/hc/en-us/articles/Missing-transactions-Why-is-my-transaction-unconfirmed-`,
   /** Writes old addresses of Bitcoin Cash in today's form. Takes one as `addr`. */
   addressTranslator: `${SERVICES}/address-translator`,
   /** Asks users what they think of the app. */

@@ -37,13 +37,6 @@ export class DatafeedPage {
   protected readonly title = 'Trading signals';
 }
 
-@Component({ selector: 'page-tx-details', imports: frame.imports, template: frame.template })
-export class TxDetailsPage {
-  readonly walletId = input.required<string>();
-  readonly txid = input.required<string>();
-  protected readonly title = 'Transaction';
-}
-
 @Component({ selector: 'page-wallet-addresses', imports: frame.imports, template: frame.template })
 export class WalletAddressesPage {
   readonly walletId = input.required<string>();

@@ -1,0 +1,115 @@
+import { TestBed } from '@angular/core/testing';
+import { PageStack } from '../../components/page-stack/page-stack.directive';
+import type { TxHistoryItem, Wallet } from '../../models/wallet';
+import { ConfigProvider } from '../../providers/config/config.provider';
+import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
+import { PopupProvider } from '../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../providers/profile/profile.provider';
+import { RateProvider } from '../../providers/rate/rate.provider';
+import { TwcProvider } from '../../providers/twc/twc.provider';
+import { WalletProvider } from '../../providers/wallet/wallet.provider';
+import { TxDetailsPage } from './tx-details.page';
+
+const TX = { txid: 't', action: 'moved', amount: 2_000_000_000, fees: 0, outputs: [], time: 1 };
+
+const editTxNote = vi.fn((_: Wallet, note: object) => Promise.resolve(note));
+const getTx = vi.fn<() => Promise<object>>();
+const getTxNote = vi.fn<() => Promise<object | undefined>>();
+const open = vi.fn<(url: string) => Promise<void>>();
+const pop = vi.fn();
+const showAlert = vi.fn();
+
+async function create(facts: object = {}, { coin = 'nvx', network = 'livenet' } = {}) {
+  const entry = { ...TX, ...facts } as unknown as TxHistoryItem;
+  const wallet = { coin, network, credentials: { n: 1 }, completeHistory: [entry] };
+  getTx.mockResolvedValueOnce(entry);
+  const getHistoricFiatRate = () => Promise.resolve({ rate: 1234.567 });
+  const getLowAmount = () => Promise.resolve(0);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: ExternalLinkProvider, useValue: { open } },
+      { provide: PageStack, useValue: { pop } },
+      { provide: PopupProvider, useValue: { showAlert } },
+      { provide: ProfileProvider, useValue: { getWallet: () => wallet } },
+      { provide: RateProvider, useValue: { getHistoricFiatRate, toFiat: () => null } },
+      { provide: WalletProvider, useValue: { editTxNote, getLowAmount, getTx, getTxNote } },
+    ],
+  });
+  await TestBed.inject(TwcProvider).load();
+  await TestBed.inject(ConfigProvider).load();
+  const fixture = TestBed.createComponent(TxDetailsPage);
+  fixture.componentRef.setInput('walletId', 'w');
+  fixture.componentRef.setInput('txid', 't');
+  await fixture.whenStable();
+  const element = fixture.nativeElement as HTMLElement;
+  const leaveMemo = async (typed?: string) => {
+    const field = element.querySelector('ion-textarea')!;
+    if (typed !== undefined) {
+      field.dispatchEvent(new CustomEvent('ionInput', { detail: { value: typed } }));
+    }
+    field.dispatchEvent(new CustomEvent('ionBlur'));
+    await fixture.whenStable();
+    return field.value;
+  };
+  return { element, leaveMemo, wallet };
+}
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  getTxNote.mockResolvedValue(undefined);
+});
+
+it.each([
+  ['nothing', {}, undefined, undefined],
+  ['the message of the payment', { message: 'rent' }, undefined, 'rent'],
+  ['a message that was cleared', { message: 'rent' }, '', ''],
+  ['a known note', { note: { body: 'rent' } }, undefined, undefined],
+])('leaving the memo stores %s', async (_, facts, typed, stored) => {
+  const { leaveMemo } = await create(facts);
+  await leaveMemo(typed);
+  expect(editTxNote.mock.lastCall?.[1]).toEqual(
+    stored === undefined ? undefined : { txid: 't', body: stored },
+  );
+});
+
+it('shows the note of another member that arrives late, and does not overwrite it', async () => {
+  let answer!: (note: object) => void;
+  getTxNote.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  const { leaveMemo, wallet } = await create({ message: 'rent' });
+  const left = leaveMemo();
+  answer({ txid: 't', body: 'deposit' });
+  await left;
+  expect(await leaveMemo()).toBe('deposit');
+  expect(editTxNote).not.toHaveBeenCalled();
+  expect(wallet.completeHistory[0].note?.body).toBe('deposit');
+});
+
+it('tells what an amount of thousands was worth at its time', async () => {
+  const { element } = await create({ amount: 20_000_000_000 });
+  expect(element.querySelector('ion-content .band')!.textContent).toContain(
+    '2,469,134 USD @ 1,234.57 USD per NVX',
+  );
+});
+
+it.each([
+  ['btc', 'livenet', 'https://127.0.0.1:3232/#/BTC/mainnet/tx/t'],
+  ['bch', 'testnet', 'https://127.0.0.1:3232/#/BCH/testnet/tx/t'],
+  ['nvx', 'testnet', 'http://127.0.0.1:3232/#/TX?loading=true&TX=t'],
+])('finds %s of %s at an explorer', async (coin, network, url) => {
+  const { element } = await create({}, { coin, network });
+  element.querySelector<HTMLElement>('.actions ion-button')!.click();
+  expect(open.mock.lastCall?.[0]).toBe(url);
+});
+
+it('closes when the payment is gone, but not while the history is being fetched', async () => {
+  getTx.mockRejectedValueOnce(new Error('HISTORY_IN_PROGRESS'));
+  const { element } = await create();
+  expect(element.textContent).toContain('Moved Funds');
+  expect(pop).not.toHaveBeenCalled();
+
+  TestBed.resetTestingModule();
+  getTx.mockReset().mockRejectedValueOnce(new Error('Could not get transaction'));
+  await create();
+  expect(pop).toHaveBeenCalledOnce();
+  expect(showAlert).toHaveBeenCalledOnce();
+});

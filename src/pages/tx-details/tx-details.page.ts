@@ -1,0 +1,352 @@
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  OnDestroy,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonTextarea,
+  IonTitle,
+  IonToggle,
+  IonToolbar,
+} from '@ionic/angular';
+import type { Notification, TxNote } from 'wallet-client';
+import { LabelTip } from '../../components/label-tip/label-tip.component';
+import { PageStack } from '../../components/page-stack/page-stack.directive';
+import {
+  PaymentTimeline,
+  type TimelineEntry,
+} from '../../components/payment-timeline/payment-timeline.component';
+import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
+import { env } from '../../environments/environment';
+import { debounce } from '../../models/debounce';
+import { translatable } from '../../models/translatable';
+import type { TxHistoryItem, Wallet } from '../../models/wallet';
+import { TranslatePipe } from '../../pipes/translate.pipe';
+import { DateFormat } from '../../platform/date-format/date-format';
+import { StatusBar } from '../../platform/status-bar/status-bar';
+import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../providers/config/config.provider';
+import { EventsProvider } from '../../providers/events/events.provider';
+import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
+import { FilterProvider } from '../../providers/filter/filter.provider';
+import { Logger } from '../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { PopupProvider } from '../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../providers/profile/profile.provider';
+import { RateProvider } from '../../providers/rate/rate.provider';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
+import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notification/tx-confirm-notification.provider';
+import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
+import { WalletProvider } from '../../providers/wallet/wallet.provider';
+import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
+
+const TEXTS = translatable({
+  sent: { title: 'Sent Funds', done: 'Sent', pending: 'Sending' },
+  received: { title: 'Received Funds', done: 'Received', pending: 'Receiving' },
+  moved: { title: 'Moved Funds', done: 'Moved', pending: 'Moving' },
+});
+
+/** One transaction of a wallet, with a memo that all members share. */
+@Component({
+  selector: 'page-tx-details',
+  imports: [
+    CopyToClipboard,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonTextarea,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+    LabelTip,
+    MultipleOutputsPage,
+    PaymentTimeline,
+    TranslatePipe,
+  ],
+  templateUrl: './tx-details.page.html',
+})
+export class TxDetailsPage implements OnInit, OnDestroy {
+  readonly walletId = input.required<string>();
+  readonly txid = input.required<string>();
+
+  protected readonly dates = inject(DateFormat);
+  private readonly config = inject(ConfigProvider);
+  private readonly confirmNotification = inject(TxConfirmNotificationProvider);
+  private readonly destroyRef = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly events = inject(EventsProvider);
+  private readonly externalLinks = inject(ExternalLinkProvider);
+  private readonly filter = inject(FilterProvider);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly popup = inject(PopupProvider);
+  private readonly profile = inject(ProfileProvider);
+  private readonly rate = inject(RateProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly statusBar = inject(StatusBar);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+  private readonly walletProvider = inject(WalletProvider);
+
+  protected readonly lowAmountHelp = env.lowAmountHelp;
+  protected wallet!: Wallet;
+  protected isShared = false;
+  protected readonly btx = signal<TxHistoryItem | undefined>(undefined);
+  /** What it was worth then, or else what it is worth now. */
+  protected readonly fiatRateStr = signal('');
+  protected readonly lowAmount = signal(false);
+
+  /** Without notices for all transactions, the user may ask for one of this. */
+  protected readonly txsUnsubscribedForNotifications =
+    !this.config.get().confirmedTxsNotifications?.enabled;
+  protected readonly txNotification = signal(false);
+
+  protected readonly txMemo = signal('');
+  /** What was typed and isn't stored yet, which nothing that arrives may replace. */
+  private isMemoEdited = false;
+  private noteUpdate?: Promise<void>;
+
+  /** Nothing for one that another transaction took the place of. */
+  protected readonly texts = computed(() => {
+    const action = this.btx()?.action;
+    return action && action !== 'invalid' ? TEXTS[action] : undefined;
+  });
+  protected readonly icon = computed(() => {
+    const { action, confirmations } = this.btx()!;
+    if (confirmations === 0) return 'assets/img/tx-action/icon-confirming.svg';
+    if (action === 'invalid' || !confirmations) return undefined;
+    return `assets/img/tx-action/icon-${action}.svg`;
+  });
+  /** As the list of recipients wants it. */
+  protected readonly payment = computed(() => {
+    const { coin, network } = this.wallet;
+    return { ...this.btx()!, coin, network };
+  });
+  protected readonly fee = computed(() => {
+    const { amount, fees } = this.btx()!;
+    if (!fees) return undefined;
+    return {
+      fiat: this.txFormat.formatAlternativeStr(this.wallet.coin, fees),
+      rate: `${((fees / (amount + fees)) * 100).toFixed(2)}%`,
+    };
+  });
+  protected readonly actionList = computed((): TimelineEntry[] => {
+    const { action, actions = [], createdOn, creatorName, time } = this.btx()!;
+    if (!this.isShared || !['sent', 'moved'].includes(action)) return [];
+    return [
+      { type: 'created', time: createdOn ?? time, by: creatorName },
+      ...actions.map(({ type, createdOn, velkerName }) => ({
+        type,
+        time: createdOn,
+        by: velkerName,
+      })),
+      { type: 'broadcasted', time },
+    ];
+  });
+
+  ngOnInit(): void {
+    this.wallet = this.profile.getWallet(this.walletId())!;
+    this.isShared = this.wallet.credentials.n > 1;
+    this.events.subscribe('twsEvent', this.onTwsEvent);
+    this.confirmNotification.checkIfEnabled(this.txid()).then(
+      (isEnabled) => this.txNotification.set(isEnabled),
+      () => undefined, // It is logged already.
+    );
+    void this.updateTx();
+  }
+
+  ionViewWillEnter(): void {
+    void this.statusBar.styleDefault();
+  }
+
+  ionViewWillLeave(): void {
+    // Stores what was typed.
+    this.element.querySelector<HTMLElement>(':focus')?.blur();
+    void this.statusBar.styleBlackOpaque();
+  }
+
+  ngOnDestroy(): void {
+    this.events.unsubscribe('twsEvent', this.onTwsEvent);
+  }
+
+  private readonly onTwsEvent = (_: string, type: string, { data }: Notification) => {
+    const { coin, network } = this.wallet;
+    if (type === 'NewBlock' && data.coin === coin && data.network === network) this.refresh();
+  };
+
+  /** Blocks come in bursts. */
+  private readonly refresh = debounce(() => {
+    if (!this.destroyRef.destroyed) void this.updateTx({ hideLoading: true });
+  }, 1000);
+
+  private async updateTx({ hideLoading = false } = {}): Promise<void> {
+    if (!hideLoading) this.onGoingProcess.set('loadingTxInfo');
+    try {
+      this.show(await this.walletProvider.getTx(this.wallet, this.txid()));
+    } catch (error) {
+      const known = this.wallet.completeHistory?.find(({ txid }) => txid === this.txid());
+      if (known && (error as Error).message === 'HISTORY_IN_PROGRESS') {
+        if (!this.btx()) this.show(known);
+        this.refresh();
+      } else {
+        void this.leave(error);
+      }
+    } finally {
+      if (!hideLoading) this.onGoingProcess.clear();
+    }
+  }
+
+  private show(entry: TxHistoryItem): void {
+    const tx = { ...this.txFormat.processTx(this.wallet.coin, entry) };
+    this.btx.set(tx);
+    this.lowAmount.set(!!tx.lowAmount);
+    this.showMemo(tx);
+    this.noteUpdate = this.updateMemo();
+    void this.updateFiatRate(tx);
+    this.walletProvider.getLowAmount(this.wallet).then(
+      (lowAmount) => this.lowAmount.set(tx.amount < lowAmount),
+      (error) => this.logger.warn('Error getting low amounts:', error),
+    );
+  }
+
+  private async leave(error: unknown): Promise<void> {
+    this.logger.warn('Error getting transaction:', error);
+    if (this.destroyRef.destroyed) return;
+    await this.stack.pop();
+    const text = this.translate.instant('Transaction not available at this time');
+    await this.popup.showAlert('Error', text);
+  }
+
+  private async updateFiatRate({ time, ...tx }: TxHistoryItem): Promise<void> {
+    const { coin } = this.wallet;
+    const { alternativeIsoCode } = this.config.get().wallet.settings;
+    const ts = `${time * 1000}`;
+    const answer = await this.rate.getHistoricFiatRate(alternativeIsoCode, coin, ts);
+    if (!tx.amountValueStr) return;
+    const rate = answer?.rate;
+    if (!rate) {
+      this.fiatRateStr.set(tx.alternativeAmountStr ?? '');
+      return;
+    }
+    const toText = (amount: number) =>
+      `${this.filter.formatFiatAmount(amount.toFixed(2))} ${alternativeIsoCode}`;
+    const value = toText(rate * Number(tx.amountValueStr.replaceAll(',', '')));
+    this.fiatRateStr.set(`${value} @ ${toText(rate)} per ${coin.toUpperCase()}`);
+  }
+
+  // The memo
+
+  private showMemo({ note, message }: TxHistoryItem): void {
+    if (!this.isMemoEdited) this.txMemo.set((note ? note.body : message) ?? '');
+  }
+
+  private async updateMemo(): Promise<void> {
+    try {
+      const note = await this.walletProvider.getTxNote(this.wallet, this.txid());
+      if (note?.body) this.setNote(note);
+    } catch (error) {
+      this.logger.warn('Could not fetch transaction note:', error);
+    }
+  }
+
+  private setNote(note: TxNote): void {
+    const tx = { ...this.btx()!, note };
+    this.btx.set(tx);
+    this.showMemo(tx);
+    // The list of all transactions shows it too, and finds it.
+    this.wallet.completeHistory = this.wallet.completeHistory?.map((entry) =>
+      entry.txid === note.txid ? { ...entry, note, searcheableString: undefined } : entry,
+    );
+  }
+
+  protected editMemo(text: string): void {
+    this.isMemoEdited = true;
+    this.txMemo.set(text);
+  }
+
+  protected async saveMemoInfo(): Promise<void> {
+    // Another member's note may be on its way.
+    await this.noteUpdate;
+    const body = this.txMemo();
+    if (!body && !this.isMemoEdited) return;
+    if (body === this.btx()!.note?.body) {
+      this.isMemoEdited = false;
+      return;
+    }
+    this.logger.info('Saving memo:', body);
+    try {
+      const note = await this.walletProvider.editTxNote(this.wallet, { txid: this.txid(), body });
+      // It may have been typed on meanwhile.
+      if (this.txMemo() === body) this.isMemoEdited = false;
+      this.setNote(note);
+      this.logger.info('Tx Note edited');
+    } catch (error) {
+      this.logger.error('Could not save tx comment', error);
+      const title = this.translate.instant('Could not save the memo');
+      const msg = this.twcError.msg(error);
+      void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    }
+  }
+
+  protected txConfirmNotificationChange(isWanted: boolean): void {
+    const txid = this.txid();
+    this.txNotification.set(isWanted);
+    if (isWanted) this.confirmNotification.subscribe(this.wallet, { txid });
+    else this.confirmNotification.unsubscribe(this.wallet, txid);
+  }
+
+  // Outside pages
+
+  protected viewOnBlockchain(): void {
+    const { coin, network } = this.wallet;
+    const explorer = this.config.getDefaults().blockExplorerUrl[coin];
+    const url =
+      coin === 'nvx'
+        ? `http://${explorer}TX?loading=true&TX=${this.txid()}`
+        : `https://${explorer}${network === 'testnet' ? 'testnet' : 'mainnet'}/tx/${this.txid()}`;
+    const message = this.translate.instant('View Transaction on Scryline');
+    this.open(url, message, this.translate.instant('Open Scryline'));
+  }
+
+  protected readMore(event: Event): void {
+    event.preventDefault();
+    const message = this.translate.instant('Read more in our support page');
+    this.open(this.lowAmountHelp, message, this.translate.instant('Open'));
+  }
+
+  protected openUnconfirmedHelp(): void {
+    const message = this.translate.instant(
+      'Help and support information is available at the website.',
+    );
+    this.open(env.unconfirmedHelp, message, this.translate.instant('Open'));
+  }
+
+  private open(url: string, message: string, okText: string): void {
+    const cancelText = this.translate.instant('Go Back');
+    void this.externalLinks.open(url, true, null, message, okText, cancelText);
+  }
+}
