@@ -62,8 +62,16 @@ export const PAGES = {
   WalletBalancePage: () => import('./wallet-details/wallet-balance/wallet-balance.page'),
   WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
   WalletExportPage: () => import('./to-be-built'),
+  WalletGroupDeletePage: () =>
+    import('./settings/wallet-group-settings/wallet-group-delete/wallet-group-delete.page'),
+  WalletGroupExtendedPrivateKeyPage: () =>
+    import('./settings/wallet-group-settings/wallet-group-extended-private-key/wallet-group-extended-private-key.page'),
+  WalletGroupNamePage: () =>
+    import('./settings/wallet-group-settings/wallet-group-name/wallet-group-name.page'),
   WalletGroupOnboardingPage: () =>
     import('./settings/wallet-group-settings/wallet-group-onboarding/wallet-group-onboarding.page'),
+  WalletGroupQrExportPage: () =>
+    import('./settings/wallet-group-settings/wallet-group-qr-export/wallet-group-qr-export.page'),
   WalletGroupSettingsPage: () => import('./to-be-built'),
   WalletSelectorComponent: () => import('../components/wallet-selector/wallet-selector.component'),
   WalletSettingsPage: () => import('./to-be-built'),
