@@ -1,14 +1,17 @@
 import { type Page, expect } from '@playwright/test';
-import { test } from './test';
+import { slideToAccept } from './finger';
+import { PROFILE, test } from './phone';
 import { createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
 
 /** Another's. */
 const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
 
-test.beforeEach(async ({ page }) => {
+async function start(page: Page): Promise<void> {
   await page.goto('/?ionic:animated=false');
   await page.getByRole('tab', { name: 'Wallet' }).click();
-});
+}
+
+test.beforeEach(({ page }) => start(page));
 
 /** Opens a new wallet in which 0.25 BTC arrive. */
 async function openFunded(
@@ -72,4 +75,20 @@ test('who typed more than there is changes the amount, or sends all', async ({
   await expect(confirm).toContainText(/0\.249\d+ BTC/);
   // The service refused the payment twice.
   expect(errors.splice(0)).toHaveLength(2);
+});
+
+test('on a phone one slides again if the payment was not confirmed', async ({
+  page,
+  phone,
+  services,
+}) => {
+  phone.files.set('profile', PROFILE);
+  await start(page);
+  await openFunded(page, services, 'Savings');
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '1000000' });
+  for (const answer of ['Cancel', 'Confirm']) {
+    await slideToAccept(page);
+    await page.locator('ion-alert').getByRole('button', { name: answer }).click();
+  }
+  await expect(page.getByText('Payment Sent')).toBeVisible();
 });
