@@ -23,6 +23,10 @@ export class Phone {
   /** What the app told the device to do, such as "StatusBar.show". */
   readonly calls: string[] = [];
   clipboard = '';
+  /** The mail that was opened last. Null on a phone that has no mail program. */
+  mail: Options | null = {};
+  /** What was last given to the share sheet. */
+  shared: Options = {};
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
   finger: 'userCancel' | undefined;
 
@@ -49,6 +53,10 @@ export class Phone {
       write: ({ string }) => void (this.clipboard = string),
     },
     Device: { getInfo: () => ({ platform: 'android', osVersion: '16', model: 'Fairphone' }) },
+    EmailComposer: {
+      hasAccount: () => ({ hasAccount: !!this.mail }),
+      open: (draft) => void (this.mail = draft),
+    },
     Filesystem: {
       readFile: ({ path }) => ({ data: this.fileAt(path) }),
       writeFile: ({ path, data }) => void this.files.set(path, data),
@@ -72,6 +80,7 @@ export class Phone {
       internalGetItem: ({ prefixedKey }) => ({ data: this.keychain.get(prefixedKey) ?? null }),
       internalSetItem: ({ prefixedKey, data }) => void this.keychain.set(prefixedKey, data),
     },
+    Share: { share: (options) => void (this.shared = options) },
     SplashScreen: { hide: () => undefined },
     StatusBar: {
       show: () => undefined,

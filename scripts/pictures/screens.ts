@@ -11,6 +11,7 @@ import { SEND } from './send';
 import { SCAN } from './scan';
 import { TX_DETAILS } from './tx-details';
 import { WALLET } from './wallet';
+import { WALLET_SETTINGS } from './wallet-settings';
 import { WIDGETS } from './widgets';
 
 /** A screen to take pictures of. */
@@ -57,6 +58,7 @@ export const SCREENS: Screen[] = [
   ...SEND,
   ...TX_DETAILS,
   ...WALLET,
+  ...WALLET_SETTINGS,
   ...WIDGETS,
 ];
 

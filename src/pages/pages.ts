@@ -61,7 +61,8 @@ export const PAGES = {
   WalletAddressesPage: () => import('./to-be-built'),
   WalletBalancePage: () => import('./wallet-details/wallet-balance/wallet-balance.page'),
   WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
-  WalletExportPage: () => import('./to-be-built'),
+  WalletExportPage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-export/wallet-export.page'),
   WalletGroupDeletePage: () =>
     import('./settings/wallet-group-settings/wallet-group-delete/wallet-group-delete.page'),
   WalletGroupExtendedPrivateKeyPage: () =>

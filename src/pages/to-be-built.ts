@@ -86,12 +86,6 @@ export class ShapeshiftPage {
   protected readonly title = 'Exchange';
 }
 
-@Component({ selector: 'page-wallet-export', imports: frame.imports, template: frame.template })
-export class WalletExportPage {
-  readonly walletId = input.required<string>();
-  protected readonly title = 'Export Wallet';
-}
-
 @Component({
   selector: 'page-wallet-group-settings',
   imports: frame.imports,

@@ -102,7 +102,11 @@ export class TestDevice {
       ],
     });
     if (storage) (this.get(PersistenceProvider) as MemoryPersistence).storage = storage;
-    this.get(AppProvider).info = { name: 'fernwick', version: '1.0.0' } as AppInfo;
+    this.get(AppProvider).info = {
+      name: 'fernwick',
+      nameCase: 'Fernwick',
+      version: '1.0.0',
+    } as AppInfo;
     this.get(EventsProvider).subscribe('twsEvent', (_walletId, type) => this.news.push(type));
     await this.get(ConfigProvider).load();
     this.get(LanguageProvider).load();
