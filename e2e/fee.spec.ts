@@ -13,7 +13,9 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 2);
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  await page.getByRole('tab', { name: 'Send' }).click();
   await page.getByPlaceholder('Enter Address').fill('1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8');
   const amount = page.locator('page-amount');
   await amount.getByRole('button', { name: 'BTC USD' }).click();
