@@ -15,6 +15,7 @@ export async function drag(page: Page, y: number, ...places: number[]): Promise<
 /** Approves what the page on screen asks for, as one does on a phone. */
 export async function slideToAccept(page: Page): Promise<void> {
   const knob = page.locator('page-slide-to-accept .knob:enabled:visible');
+  await knob.click({ trial: true }); // Waits until it has slid into place, with nothing over it.
   const { y, height } = (await knob.boundingBox())!;
   const { width } = page.viewportSize()!;
   await drag(page, y + height / 2, 20, width / 2, width - 20);
