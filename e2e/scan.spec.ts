@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { encodeQR } from 'qr';
 import { browserOptions } from '../scripts/browser';
 import { PROFILE, test as base } from './phone';
-import { appOf, createWallet, openWallet, pushPage } from './wallets';
+import { appOf, createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 
@@ -46,31 +46,29 @@ test('asks what to do with an address, and again after the way back', async ({ c
   await expect(page.locator('page-amount')).toBeVisible();
 });
 
-test('scans for a wallet, which comes back into sight', async ({ context, page }) => {
+test('scans whom a wallet pays, and lets it back into sight', async ({
+  context,
+  page,
+  services,
+}) => {
   await context.grantPermissions(['camera']);
   await openWalletTab(page);
-  const { walletId } = await createWallet(page);
-  await openWallet(page, walletId, 2);
-  const modal = page.locator('.wallet-details-modal');
-  await expect(modal).toBeVisible();
-  const app = await appOf(page);
-  const scanned = await app.evaluateHandle(({ navigationEvents: { events } }) => {
-    const texts: string[] = [];
-    events.subscribe('Local/AddressScan', ({ value }) => texts.push(value));
-    return texts;
-  });
-  const scan = (fromSend: boolean) =>
-    app.evaluate(({ navigationEvents }, fromSend) => {
-      navigationEvents.walletTabs.setFromPage({ fromSend });
-      navigationEvents.events.publish('ScanFromWallet');
-    }, fromSend);
-
-  await scan(true);
-  await expect.poll(() => scanned.jsonValue()).toEqual([ADDRESS]);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText(/0\.25/);
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.locator('page-send').getByRole('button', { name: 'Scan' }).last().click();
+  await expect(page.locator('page-amount')).toContainText('0.25 BTC');
   await expect(page.locator('page-scan')).toHaveCount(0);
-  await expect(modal).toBeVisible();
 
-  await scan(false);
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-amount')).toHaveCount(0);
+  await expect(page.locator('page-wallet-details .total')).toBeVisible();
+  const modal = page.locator('.wallet-details-modal');
+  const app = await appOf(page);
+  await app.evaluate(({ navigationEvents }) => navigationEvents.events.publish('ScanFromWallet'));
   await page.locator('incoming-data-menu').getByRole('button', { name: 'Close' }).click();
   await expect(modal).toBeHidden();
   await page.locator('page-scan').getByRole('button', { name: 'Back' }).click();
@@ -89,8 +87,9 @@ test('tells who refused the camera how to go on', async ({ context, page }) => {
   await expect(page.getByLabel('Wallet Address')).toHaveValue(ADDRESS);
 });
 
-test('a phone asks for its camera once, and does not lock the app for that', async ({
+test('a phone asks for its camera once a try, and does not lock the app for that', async ({
   context,
+  errors,
   page,
   phone,
 }) => {
@@ -103,21 +102,37 @@ test('a phone asks for its camera once, and does not lock the app for that', asy
     await page.locator('pin-pad').getByRole('button', { name: key, exact: true }).click();
   }
   await expect(page.locator('lock-screen')).toBeHidden();
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+
+  // The user refuses once, and thinks better of it.
+  let isRefused = true;
+  await page.exposeFunction('askUser', async () => {
+    await phone.pause();
+    await phone.resume();
+    return isRefused;
+  });
   await page.evaluate(() => {
     const { mediaDevices } = navigator;
     const open = mediaDevices.getUserMedia.bind(mediaDevices);
     mediaDevices.getUserMedia = async (constraints) => {
-      document.dispatchEvent(new Event('pause'));
-      await new Promise((resolve) => setTimeout(resolve, 100));
-      document.dispatchEvent(new Event('resume'));
+      if (await askUser()) throw new DOMException('Refused', 'NotAllowedError');
       return open(constraints);
     };
   });
   await pushPage(page, 'ScanPage');
+  const retry = page.getByRole('button', { name: 'Retry camera' });
+  await expect(retry).toBeVisible();
+  expect(errors.splice(0)).toEqual(['[error] Refused']);
+  isRefused = false;
+  await retry.click();
   await page.getByText('Add as a contact').click();
   await expect(page.getByLabel('Name')).toBeVisible();
   await expect(page.locator('lock-screen')).toBeHidden();
 });
+
+declare global {
+  function askUser(): Promise<boolean>;
+}
 
 async function openWalletTab(page: Page): Promise<void> {
   await page.goto('/?ionic:animated=false');

@@ -2,8 +2,8 @@
 const INTERVAL = 100;
 /** In pixels: enough for the finest codes, and searched in a few milliseconds. */
 const MAX_SIDE = 720;
-/** In ms. A code that was out of sight for so long is shown anew. */
-const AWAY = 1000;
+/** In ms: time to turn away from a code that was read, before it is read again. */
+const PAUSE = 3000;
 
 /** A camera whose picture a video element shows. */
 export class Camera {
@@ -30,7 +30,7 @@ export class Camera {
     return !!(this.track?.getCapabilities?.() as { torch?: boolean } | undefined)?.torch;
   }
 
-  /** Asks the user if need be. One that is open goes on. */
+  /** Asks the user if need be. One that is open stays as it is. */
   async open(wanted: MediaTrackConstraints): Promise<void> {
     // Phones take it away while the app is in the background.
     if (this.track?.readyState === 'ended') this.release();
@@ -39,7 +39,8 @@ export class Camera {
     try {
       const stream = await opening;
       if (this.opening !== opening) return; // Closed meanwhile.
-      if (this.video.srcObject !== stream) this.video.srcObject = stream;
+      if (this.video.srcObject === stream) return;
+      this.video.srcObject = stream;
       this.play();
     } catch (error) {
       if (this.opening === opening) this.opening = undefined;
@@ -76,24 +77,20 @@ export class Camera {
     await this.track?.applyConstraints({ advanced: [{ torch } as MediaTrackConstraintSet] });
   }
 
-  /**
-   * The text of the next QR code, which is not the one that was read and is still in sight. Undefined
-   * if the camera stops first, or someone asks anew.
-   */
+  /** The text of the next QR code. Undefined if the camera stops first, or someone asks anew. */
   async readCode(): Promise<string | undefined> {
     const search = (this.search = {});
     const { decodeQR } = await import('qr/decode.js');
     const context = document
       .createElement('canvas')
       .getContext('2d', { willReadFrequently: true })!;
-    let seenAt = performance.now();
+    const startedAt = performance.now();
     while (this.search === search) {
       const picture = this.takePicture(context);
       try {
         const text = picture && decodeQR(picture);
-        const isNew = text !== this.lastText || performance.now() - seenAt > AWAY;
-        if (text !== undefined && isNew) return (this.lastText = text);
-        seenAt = performance.now();
+        const isDue = text !== this.lastText || performance.now() - startedAt > PAUSE;
+        if (text !== undefined && isDue) return (this.lastText = text);
       } catch {
         // There is no code in this picture.
       }

@@ -19,6 +19,10 @@ export class WalletModalProvider {
   private modal?: OpenOverlay;
   private closing?: Promise<void>;
 
+  get isOpen(): boolean {
+    return !!this.getWalletDetailsModal();
+  }
+
   /** The open one closes, and is destroyed before this one is made. */
   open<N extends PageName>(name: N, ...[params]: PageArguments<N>): void {
     void this.modal?.dismiss();

@@ -77,6 +77,7 @@ export class DesktopScannerComponent implements OnDestroy, ScannerView {
     const camera = this.camera();
     try {
       await camera.open({ deviceId: this.selectedDevice()?.deviceId });
+      if (!this.isEntered) return;
       if (!this.selectedDevice()) {
         const [first] = await listCameras();
         if (first.deviceId !== camera.deviceId) await camera.change({ deviceId: first.deviceId });
@@ -98,6 +99,8 @@ export class DesktopScannerComponent implements OnDestroy, ScannerView {
   }
 
   private async startScan(): Promise<void> {
+    // It may be paused since the last code.
+    this.camera().play();
     const text = await this.camera().readCode();
     if (text === undefined) return;
     this.camera().pause();

@@ -32,6 +32,8 @@ export class PhoneScannerComponent implements OnDestroy, ScannerView {
   protected readonly cameraToggleActive = signal(false);
   /** The camera must stay off after the page is left, whatever comes late. */
   private isEntered = false;
+  /** A code was handed on. Only the page knows when the next one is wanted. */
+  private isDone = false;
 
   enter(): void {
     this.isEntered = true;
@@ -42,6 +44,7 @@ export class PhoneScannerComponent implements OnDestroy, ScannerView {
 
   leave(): void {
     this.isEntered = false;
+    this.isDone = false;
     this.events.unsubscribe('scannerServiceInitialized', this.onInitialized);
     this.cameraToggleActive.set(false);
     this.lightActive.set(false);
@@ -54,6 +57,7 @@ export class PhoneScannerComponent implements OnDestroy, ScannerView {
   }
 
   restart(): void {
+    this.isDone = false;
     void this.activate();
   }
 
@@ -116,11 +120,13 @@ export class PhoneScannerComponent implements OnDestroy, ScannerView {
     this.updateCapabilities();
     this.handleCapabilities();
     this.currentState.set('visible');
+    if (this.isDone) return;
     // It may be paused since the last code.
     this.scanProvider.resumePreview();
     try {
       const text = await this.scanProvider.scan();
       if (text === undefined) return;
+      this.isDone = true;
       this.scanProvider.pausePreview();
       this.scanned.emit(text);
     } catch (error) {
