@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
+import type { Credentials, KeyRecord } from 'wallet-client';
 import { decrypt } from 'wallet-client/crypto-helper';
 import { PROFILE, test } from './phone';
 import { appOf, createWallet, pushPage } from './wallets';
@@ -17,6 +18,13 @@ async function lockKey(page: Page, keyId: string): Promise<void> {
 async function answer(page: Page, password: string): Promise<void> {
   await page.getByRole('alertdialog').getByRole('textbox').fill(password);
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
+}
+
+function open(backup: string) {
+  return JSON.parse(decrypt('sealed', backup)) as {
+    credentials: Credentials;
+    key?: KeyRecord;
+  };
 }
 
 test('a wallet is saved as a file, sealed with a password', async ({ page, errors }) => {
@@ -49,7 +57,7 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   await answer(page, 'secret');
   const file = await download;
   expect(file.suggestedFilename()).toBe('Savings-Fernwickbackup.aes.json');
-  const backup = JSON.parse(decrypt('sealed', await readFile(await file.path(), 'utf8')));
+  const backup = open(await readFile(await file.path(), 'utf8'));
   expect(backup).toMatchObject({ credentials: { walletId }, key: { id: keyId } });
   await expect(page.locator('page-wallet-export')).toHaveCount(0);
 });
@@ -67,14 +75,14 @@ test('a phone copies and mails the sealed text', async ({ page, phone }) => {
   await answer(page, 'secret');
   await page.getByText('Copied to clipboard').waitFor();
   await expect.poll(() => phone.clipboard).toMatch(/^{/);
-  expect(JSON.parse(decrypt('sealed', phone.clipboard)).key.id).toBe(keyId);
+  expect(open(phone.clipboard).key?.id).toBe(keyId);
 
   // The page has kept the password of the key.
   const send = page.getByRole('button', { name: 'Send by email' });
   await send.click();
   await expect.poll(() => phone.mail?.['subject']).toBe('Fernwick Wallet Backup: Savings');
   const text = /\{.*\}(?=\n)/.exec(phone.mail!['body'])![0];
-  expect(JSON.parse(decrypt('sealed', text)).key.id).toBe(keyId);
+  expect(open(text).key?.id).toBe(keyId);
 
   phone.mail = null;
   await page.getByRole('button', { name: 'Show advanced options' }).click();

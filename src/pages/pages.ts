@@ -60,6 +60,7 @@ export const PAGES = {
   VelkersPage: () => import('./add/velkers/velkers.page'),
   WalletAddressesPage: () => import('./to-be-built'),
   WalletBalancePage: () => import('./wallet-details/wallet-balance/wallet-balance.page'),
+  WalletDeletePage: () => import('./settings/wallet-settings/wallet-delete/wallet-delete.page'),
   WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
   WalletExportPage: () =>
     import('./settings/wallet-settings/wallet-settings-advanced/wallet-export/wallet-export.page'),
@@ -74,6 +75,9 @@ export const PAGES = {
   WalletGroupQrExportPage: () =>
     import('./settings/wallet-group-settings/wallet-group-qr-export/wallet-group-qr-export.page'),
   WalletGroupSettingsPage: () => import('./to-be-built'),
+  WalletInformationPage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-information/wallet-information.page'),
+  WalletNamePage: () => import('./settings/wallet-settings/wallet-name/wallet-name.page'),
   WalletSelectorComponent: () => import('../components/wallet-selector/wallet-selector.component'),
   WalletSettingsPage: () => import('./to-be-built'),
   WalletShowQrPage: () => import('./wallet-details/wallet-show-qr/wallet-show-qr.page'),
