@@ -87,6 +87,8 @@ export class DesktopScannerComponent implements OnDestroy, ScannerView {
     } catch (error) {
       const isMissing = isNoCamera(error);
       if (isMissing) {
+        // Another one may be plugged in.
+        this.selectedDevice.set(undefined);
         this.logger.error(
           'An error has occurred when trying to enumerate your video-stream-enabled devices.',
         );
