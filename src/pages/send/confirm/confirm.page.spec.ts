@@ -438,6 +438,9 @@ it('pays several at once, in one payment', async () => {
   await ready(page);
   expect(page.amountStr()).toBe('0.00200001');
   expect(recipients[1]).toMatchObject({ addressToShow: `bitcoincash:${payees[1]}` });
+  // Also once the page was covered
+  page.ionViewWillEnter();
+  await ready(page);
   await page.approve();
   const paid = await Promise.all(payees.map((address) => services.fundsOf('bch', address)));
   expect(paid).toEqual([100_000n, 100_001n]);

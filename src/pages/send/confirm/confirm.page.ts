@@ -14,7 +14,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { chevronDown, chevronUp, warning } from 'ionicons/icons';
-import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
+import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
 import { env } from '../../../environments/environment';
 import { decimalText, movePoint } from '../../../models/decimals';
 import { withSignalFields } from '../../../models/signal-fields';
@@ -26,18 +26,11 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressProvider } from '../../../providers/address/address.provider';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
-import { PopupProvider } from '../../../providers/popup/popup.provider';
-import { TwcProvider } from '../../../providers/twc/twc.provider';
-import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
-import type { ChosenFee } from '../choose-fee-level/choose-fee-level.page';
 import type { MultiRecipientItem, RecipientType } from '../payment';
-import { FeeDecision } from './fee-decision';
-import type { DryRun, PaymentRecord } from './payment-record';
+import { PaymentApproval } from './payment-approval';
+import type { PaymentRecord } from './payment-record';
 import { PaymentRecipient } from './payment-recipient.component';
-
-/** A payment that is worth more USD is confirmed once more, unless a password protects the key. */
-const CONFIRM_LIMIT_USD = 20;
 
 const BUTTON_TEXTS = translatable({
   phone: { pay: 'Slide to pay', accept: 'Slide to accept', send: 'Slide to send' },
@@ -68,7 +61,7 @@ const BUTTON_TEXTS = translatable({
   ],
   templateUrl: './confirm.page.html',
 })
-export class ConfirmPage extends FeeDecision {
+export class ConfirmPage extends PaymentApproval {
   /** Base units. */
   readonly amount = input<number | string>();
   readonly toAddress = input<string>();
@@ -91,16 +84,11 @@ export class ConfirmPage extends FeeDecision {
   readonly totalAmount = input<number>();
   readonly recipients = input<MultiRecipientItem[]>();
 
-  /** Absent until the page is shown, and for an address that can't be paid. */
-  readonly tx = signal<PaymentRecord | undefined>(undefined);
   /** In coins: "1,234.50". */
   readonly amountStr = computed(() => {
     const { amount, coin } = this.tx()!;
     return decimalText(Number(amount) / this.config.getCoinOpts()[coin].unitToSatoshi, 2, 8);
   });
-  /** What the payment costs from the chosen wallet. Without it nothing can be approved. */
-  readonly dryRun = computed(() => this.wallet && this.tx()?.txp[this.wallet.id]);
-  readonly canApprove = computed(() => !!this.dryRun() && !this.paymentExpired());
   readonly buttonText = computed(() => {
     if (!this.wallet) return '';
     const texts = BUTTON_TEXTS[this.isPhoneShell ? 'phone' : 'other'];
@@ -127,13 +115,6 @@ export class ConfirmPage extends FeeDecision {
   private readonly address = inject(AddressProvider);
   private readonly app = inject(AppProvider);
   private readonly externalLink = inject(ExternalLinkProvider);
-  private readonly popup = inject(PopupProvider);
-  private readonly twc = inject(TwcProvider);
-  private readonly txFormat = inject(TxFormatProvider);
-
-  /** A second tap must not pay twice. */
-  private isApproving = false;
-  private lastAttempt?: { txp: Txp; wallet: Wallet };
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
@@ -309,31 +290,6 @@ export class ConfirmPage extends FeeDecision {
     }
   }
 
-  // What it costs
-
-  protected async chooseFeeLevel(): Promise<void> {
-    const { coin, network, feeLevel, feeRate } = this.tx()!;
-    if (coin === 'bch' || this.usingMerchantFee()) return;
-    const customFeePerKB = this.usingCustomFee() ? feeRate : undefined;
-    const params = { coin, network, feeLevel, customFeePerKB };
-    const { data } = await this.overlays.openModal('ChooseFeeLevelPage', params).closed;
-    if (data) await this.onFeeModalDismiss(data);
-  }
-
-  private async onFeeModalDismiss({ newFeeLevel, customFeePerKB }: ChosenFee): Promise<void> {
-    const tx = this.tx()!;
-    this.usingCustomFee.set(newFeeLevel === 'custom');
-    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee()) return;
-    tx.feeLevel = newFeeLevel;
-    tx.feeLevelName = this.feeProvider.getFeeOpts()[newFeeLevel];
-    if (customFeePerKB) tx.feeRate = Number(customFeePerKB);
-    try {
-      await this.updateTx(tx, this.wallet, { clearCache: true });
-    } catch (error) {
-      this.logger.warn('Could not build the payment with the chosen fee:', error);
-    }
-  }
-
   // Too little to pay with
 
   private async tellInsufficientFunds(tx: PaymentRecord, wallet: Wallet): Promise<void> {
@@ -372,100 +328,5 @@ export class ConfirmPage extends FeeDecision {
       }
     });
     void sheet.present();
-  }
-
-  // The approval
-
-  /** Makes the payment that is shown. */
-  async approve(): Promise<void> {
-    const tx = this.tx();
-    const { wallet } = this;
-    const dryRun = this.dryRun();
-    if (!tx || !wallet || !dryRun || this.isApproving) return;
-    this.isApproving = true;
-    this.hideSlideButton.set(true);
-    // It stays true once the payment is made: the page is on its way out then.
-    this.isApproving = await this.pay(tx, wallet, dryRun);
-  }
-
-  /** Gives true if the payment was made. Failures are told. */
-  private async pay(tx: PaymentRecord, wallet: Wallet, shown: DryRun): Promise<boolean> {
-    let txp: Txp;
-    try {
-      this.refuseIfExpired();
-      this.onGoingProcess.set('creatingTx');
-      if (await this.wasPaid()) return true;
-      txp = await this.getTxp(tx, wallet, false);
-      this.refuseHigherFee(tx, txp, shown);
-      if (!(await this.confirmTx(tx, txp, wallet))) {
-        this.endAttempt();
-        this.hideSlideButton.set(false);
-        return false;
-      }
-      this.refuseIfExpired();
-    } catch (error) {
-      this.showErrorInfoSheet(error);
-      return false;
-    }
-    this.lastAttempt = { txp, wallet };
-    return this.publishAndSign(txp, wallet);
-  }
-
-  private refuseIfExpired(): void {
-    // Its timer may have stood still while the phone slept.
-    this.countdown.update();
-    if (!this.paymentExpired()) return;
-    throw new Error(this.translate.instant('This bitcoin payment request has expired.'));
-  }
-
-  /** Rates and funds change while people think. */
-  private refuseHigherFee(tx: PaymentRecord, txp: Txp, shown: DryRun): void {
-    if (txp.fee <= shown.fee) return;
-    this.showDryRun(tx, txp, shown.terms);
-    throw new Error(
-      this.translate.instant('The miner fee has risen. Please check the payment and try again.'),
-    );
-  }
-
-  /**
-   * Ends an earlier attempt, which may have got further than its answers: it must neither be paid
-   * beside this one nor lock the funds.
-   */
-  private async wasPaid(): Promise<boolean> {
-    if (!this.lastAttempt) return false;
-    const { txp, wallet } = this.lastAttempt;
-    const refusal = await this.walletProvider.removeTx(wallet, txp);
-    const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
-    if (refusal instanceof TX_ALREADY_BROADCASTED) {
-      await this.openFinishModal(wallet);
-      return true;
-    }
-    if (refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
-    this.lastAttempt = undefined;
-    return false;
-  }
-
-  /** Asks once more, if much is at stake and nothing else will be asked. */
-  private async confirmTx(tx: PaymentRecord, txp: Txp, wallet: Wallet): Promise<boolean> {
-    if (wallet.isPrivKeyEncrypted) return true;
-    const { coin, name } = wallet;
-    const value = await this.txFormat.formatToUSD(coin, txp.amount);
-    if (value && Number(value) <= CONFIRM_LIMIT_USD) return true;
-
-    const { unitToSatoshi } = this.config.getCoinOpts()[coin];
-    const message = this.replaceParameters.replace(
-      this.translate.instant('Sending {{amount}} {{unit}} from your {{name}} wallet'),
-      {
-        amount: decimalText(Number(tx.amount) / unitToSatoshi, 8, 8)!,
-        unit: coin.toUpperCase(),
-        name,
-      },
-    );
-    return this.popup.showConfirm(
-      null,
-      message,
-      this.translate.instant('Confirm'),
-      this.translate.instant('Cancel'),
-    );
   }
 }

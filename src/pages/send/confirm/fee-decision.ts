@@ -1,4 +1,4 @@
-import { Directive, inject, signal } from '@angular/core';
+import { Directive, computed, inject, signal } from '@angular/core';
 import type { CoinCode, SendMaxInfo, Txp, TxpRequest } from 'wallet-client';
 import { decimalText } from '../../../models/decimals';
 import { translatable } from '../../../models/translatable';
@@ -6,6 +6,7 @@ import type { Wallet } from '../../../models/wallet';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
+import type { ChosenFee } from '../choose-fee-level/choose-fee-level.page';
 import type { PaymentRecord } from './payment-record';
 import { PaymentPage } from './payment-page';
 
@@ -35,6 +36,11 @@ const EXCLUDED = translatable({
  */
 @Directive()
 export abstract class FeeDecision extends PaymentPage {
+  /** Absent until the page is shown, and for an address that can't be paid. */
+  readonly tx = signal<PaymentRecord | undefined>(undefined);
+  /** What the payment costs from the chosen wallet. Without it nothing can be approved. */
+  readonly dryRun = computed(() => this.wallet && this.tx()?.txp[this.wallet.id]);
+
   /** A rate that the user has typed is in force. */
   readonly usingCustomFee = signal(false);
   /** The merchant prescribes the rate. */
@@ -46,6 +52,29 @@ export abstract class FeeDecision extends PaymentPage {
   protected readonly replaceParameters = inject(ReplaceParametersProvider);
   /** The call of `updateTx` that counts. What earlier ones find out comes too late. */
   private latestUpdate?: object;
+
+  protected async chooseFeeLevel(): Promise<void> {
+    const { coin, network, feeLevel, feeRate } = this.tx()!;
+    if (coin === 'bch' || this.usingMerchantFee()) return;
+    const customFeePerKB = this.usingCustomFee() ? feeRate : undefined;
+    const params = { coin, network, feeLevel, customFeePerKB };
+    const { data } = await this.overlays.openModal('ChooseFeeLevelPage', params).closed;
+    if (data) await this.onFeeModalDismiss(data);
+  }
+
+  private async onFeeModalDismiss({ newFeeLevel, customFeePerKB }: ChosenFee): Promise<void> {
+    const tx = this.tx()!;
+    this.usingCustomFee.set(newFeeLevel === 'custom');
+    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee()) return;
+    tx.feeLevel = newFeeLevel;
+    tx.feeLevelName = this.feeProvider.getFeeOpts()[newFeeLevel];
+    if (customFeePerKB) tx.feeRate = Number(customFeePerKB);
+    try {
+      await this.updateTx(tx, this.wallet, { clearCache: true });
+    } catch (error) {
+      this.logger.warn('Could not build the payment with the chosen fee:', error);
+    }
+  }
 
   /**
    * Brings the dry run of this wallet up to date. An earlier one serves on if nothing has changed,
