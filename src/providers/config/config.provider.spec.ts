@@ -108,6 +108,16 @@ describe('ConfigProvider', () => {
     expect(Object.keys(config.get())[0]).toBe('limits');
   });
 
+  it('stores what is set during a write in one more', async () => {
+    await config.load();
+    const store = vi.spyOn(persistence, 'storeConfig');
+    for (let i = 1; i <= 100; i++) config.set({ lastNotificationsFor: { wallet: `${i}` } });
+    await config.whenSaved();
+    expect(store).toHaveBeenCalledTimes(2);
+    await config.load();
+    expect(config.get()).toMatchObject({ lastNotificationsFor: { wallet: '100' } });
+  });
+
   it('tells who waits that the record could not be stored', async () => {
     await config.load();
     const { storage } = persistence as MemoryPersistence;

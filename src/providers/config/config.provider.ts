@@ -21,6 +21,8 @@ export class ConfigProvider {
   private readonly persistence = inject(PersistenceProvider);
   private readonly configCache = signal<Config | undefined>(undefined);
   private saving = Promise.resolve();
+  private writing?: Promise<void>;
+  private waiting?: Promise<void>;
 
   private readonly coinOpts: Record<CoinCode, CoinOpts> = {
     btc: { unitName: 'BTC', unitToSatoshi: 1e8, unitDecimals: 8, unitCode: 'btc' },
@@ -36,6 +38,7 @@ export class ConfigProvider {
 
   /** Comes before `get` and `set`. Waits for a write that is under way. */
   async load(): Promise<void> {
+    await this.saving.catch(() => undefined);
     try {
       this.configCache.set(this.examine(await this.persistence.getConfig()));
     } catch (error) {
@@ -58,16 +61,31 @@ export class ConfigProvider {
 
     const config = merge(merge(this.copyDefaults(), current), changes) as Config;
     this.configCache.set(config);
-    this.saving = this.persistence.storeConfig(config);
-    this.saving.then(
-      () => this.logger.info('Config saved'),
-      (error) => this.logger.error('Could not save the config:', error),
-    );
+    this.saving = this.save();
   }
 
   /** Completes when all that was set is stored, and fails if it can't be. */
   whenSaved(): Promise<void> {
     return this.saving;
+  }
+
+  /** Stores the record at once, or else after the write that is running, with all that is set by then. */
+  private save(): Promise<void> {
+    if (this.writing) {
+      const next = () => this.save();
+      this.waiting ??= this.writing.then(next, next);
+      this.waiting.catch(() => undefined); // The write itself logs it.
+      return this.waiting;
+    }
+    this.waiting = undefined;
+    this.writing = this.persistence.storeConfig(this.get()).finally(() => {
+      this.writing = undefined;
+    });
+    this.writing.then(
+      () => this.logger.info('Config saved'),
+      (error) => this.logger.error('Could not save the config:', error),
+    );
+    return this.writing;
   }
 
   getDefaults(): Config {
