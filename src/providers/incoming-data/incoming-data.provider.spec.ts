@@ -37,10 +37,14 @@ beforeEach(async () => {
     led.push(data);
     return { present: vi.fn(), onDidDismiss: (callback: never) => (closeMenu = callback) };
   };
+  const createInfoSheet = (type: string, { msg }: { msg: string }) => {
+    led.push([type, msg]);
+    return { present: vi.fn() };
+  };
   const getWallets = () => keyIds.map((keyId) => ({ credentials: { keyId } }) as Wallet);
   TestBed.configureTestingModule({
     providers: [
-      { provide: ActionSheetProvider, useValue: { createIncomingDataMenu } },
+      { provide: ActionSheetProvider, useValue: { createIncomingDataMenu, createInfoSheet } },
       { provide: EmailNotificationsProvider, useValue: {} },
       { provide: ExternalLinkProvider, useValue: { open: openLink.mockReset() } },
       { provide: ProfileProvider, useValue: { getWallets } },
@@ -247,6 +251,11 @@ describe('a payment request', () => {
     expect(await follow(INVOICE)).toMatchObject({ message: 'No such invoice' });
     request.mockRejectedValueOnce(new TypeError('No network'));
     expect(await follow(INVOICE)).toMatchObject({ message: 'CONNECTION_ERROR' });
+
+    // Without a scanner in sight, nobody else would tell.
+    TestBed.inject(EventsProvider).unsubscribe('incomingDataError');
+    answer({ message: 'Sold out' }, 400);
+    expect(await follow('bitcoin:?r=a')).toEqual(['default-error', 'Sold out']);
   });
 
   it('comes from an invoice once its coin is chosen', async () => {

@@ -10,6 +10,7 @@ import { Logger } from '../logger/logger';
 import { PayproProvider } from '../paypro/paypro.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TranslateProvider } from '../translate/translate.provider';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 import { decode, getParameterByName, readEthereumUri, sanitizeUri } from './link-parameters';
 import { PAYPRO_LINK, TextRecognition, toBitcoinUri } from './text-recognition';
 
@@ -76,6 +77,7 @@ const COIN_OF_SCHEME: Partial<Record<string, CoinCode>> = {
 /** The one door for texts from outside: scanned, pasted, or opened as links. */
 @Injectable({ providedIn: 'root' })
 export class IncomingDataProvider extends TextRecognition {
+  private readonly errors = inject(TwcErrorProvider);
   private readonly events = inject(EventsProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly logger = inject(Logger);
@@ -255,10 +257,16 @@ export class IncomingDataProvider extends TextRecognition {
     }
   }
 
-  /** The scanner shows the error. */
+  /** The scanner shows the error itself, and then goes on. */
   private fail(error: unknown): void {
     this.logger.error(error);
-    this.events.publish('incomingDataError', error);
+    if (this.events.hasHandlers('incomingDataError')) {
+      this.events.publish('incomingDataError', error);
+      return;
+    }
+    const title = this.translate.instant('Error');
+    const msg = this.errors.msg(error);
+    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
   }
 
   // Payments
