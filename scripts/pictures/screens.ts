@@ -3,6 +3,7 @@ import { ADD } from './add';
 import { CONTACTS } from './contacts';
 import { AMOUNT } from './amount';
 import { HOME } from './home';
+import { IMPORT } from './import';
 import { openModal, push } from '../../e2e/app';
 import { PROPOSALS } from './proposals';
 import { PAY } from './pay';
@@ -49,6 +50,7 @@ export const SCREENS: Screen[] = [
   { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
   ...ADD,
+  ...IMPORT,
   ...CONTACTS,
   ...AMOUNT,
   ...PROPOSALS,

@@ -13,6 +13,7 @@ export const PAGES = {
   BackupKeyPage: () => import('./backup/backup-key/backup-key.page'),
   BuyCoinbasePage: () => import('./to-be-built'),
   ChooseFeeLevelPage: () => import('./send/choose-fee-level/choose-fee-level.page'),
+  CoinSelectorPage: () => import('./includes/coin-selector/coin-selector.page'),
   CoinbasePage: () => import('./to-be-built'),
   CollectEmailPage: () => import('./onboarding/collect-email/collect-email.page'),
   ConfirmCardPurchasePage: () => import('./to-be-built'),

@@ -42,10 +42,15 @@ export class NewWallets {
       return [];
     }
     this.onGoingProcess.clear();
+    this.subscribe(wallets);
+    return wallets;
+  }
+
+  /** Tells the service how the user wants to hear of these wallets. */
+  subscribe(wallets: Wallet[]): void {
     // The user is told of a failure.
     this.walletProvider.updateRemotePreferences(wallets).catch(() => undefined);
     for (const wallet of wallets) this.pushNotifications.updateSubscription(wallet);
-    return wallets;
   }
 
   /** Lets the home screen, to which the user has just returned, be seen before the wallet covers it. */

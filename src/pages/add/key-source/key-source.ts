@@ -28,16 +28,12 @@ export function requireRecoveryPhrase(path: SchemaPathTree<KeySource>): void {
   required(path.recoveryPhrase, { when: ({ valueOf }) => valueOf(path.selectedSeed) === 'set' });
 }
 
-type KeyOptions = Pick<
+type PathOptions = Pick<
   CreateWalletOpts,
-  | 'mnemonic'
-  | 'extendedPrivateKey'
-  | 'networkName'
-  | 'derivationStrategy'
-  | 'account'
-  | 'useLegacyPurpose'
-  | 'useLegacyCoinType'
+  'networkName' | 'derivationStrategy' | 'account' | 'useLegacyPurpose' | 'useLegacyCoinType'
 >;
+
+type KeyOptions = PathOptions & Pick<CreateWalletOpts, 'mnemonic' | 'extendedPrivateKey'>;
 
 /** Reads what was typed of a key. */
 @Injectable({ providedIn: 'root' })
@@ -54,6 +50,21 @@ export class KeySourceReader {
     n: number,
   ): Promise<KeyOptions | undefined> {
     if (selectedSeed === 'new') return {};
+    const pathOptions = await this.readPath(derivationPath, coin, n);
+    if (!pathOptions) return undefined;
+    if (!recoveryPhrase) {
+      return this.refuse(this.translate.instant('Please enter the wallet recovery phrase'));
+    }
+    const kind = isExtendedPrivateKey(recoveryPhrase) ? 'extendedPrivateKey' : 'mnemonic';
+    return { [kind]: recoveryPhrase, ...pathOptions };
+  }
+
+  /** As `read`, for what the path alone tells. */
+  async readPath(
+    derivationPath: string,
+    coin: CoinCode | undefined,
+    n: number,
+  ): Promise<PathOptions | undefined> {
     const networkName = this.paths.getNetworkName(derivationPath);
     const derivationStrategy = this.paths.getDerivationStrategy(derivationPath);
     const account = this.paths.getAccount(derivationPath);
@@ -63,23 +74,12 @@ export class KeySourceReader {
     if (!this.paths.isValidDerivationPathCoin(derivationPath, coin)) {
       return this.refuse(this.translate.instant('Invalid derivation path for selected coin'));
     }
-    if (!recoveryPhrase) {
-      return this.refuse(this.translate.instant('Please enter the wallet recovery phrase'));
-    }
-
     const { purpose, coinCode } = this.paths.parsePath(derivationPath);
     const useLegacyPurpose = purpose === "44'" && n > 1;
     if (useLegacyPurpose) this.logger.debug('Using 44 for Multisig');
     const useLegacyCoinType = coin === 'bch' && coinCode === "0'";
     if (useLegacyCoinType) this.logger.debug('Using 0 for BCH creation');
-    return {
-      [isExtendedPrivateKey(recoveryPhrase) ? 'extendedPrivateKey' : 'mnemonic']: recoveryPhrase,
-      networkName,
-      derivationStrategy,
-      account,
-      useLegacyPurpose,
-      useLegacyCoinType,
-    };
+    return { networkName, derivationStrategy, account, useLegacyPurpose, useLegacyCoinType };
   }
 
   private async refuse(text: string): Promise<undefined> {

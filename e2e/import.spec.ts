@@ -1,0 +1,235 @@
+import { type Browser, type Page, expect } from '@playwright/test';
+import { encrypt } from '../wallet-client/crypto-helper';
+import { collectErrors, test } from './test';
+import { appOf, createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
+
+const FOUND_NOTHING = "We couldn't find your wallet!";
+
+test.beforeEach(({ page }) => openWalletTab(page));
+
+test('a recovery phrase brings its wallets back, with their money and history', async ({
+  browser,
+  page,
+  services,
+}) => {
+  const { mnemonic } = await makeWalletElsewhere(browser, services, { name: 'Savings' });
+  const words = page.getByLabel('Type the recovery phrase');
+  const importIt = page.getByRole('button', { name: 'Import' });
+  await pushPage(page, 'ImportWalletPage');
+  await expect(importIt).toBeDisabled();
+
+  await words.fill(mnemonic.split(' ').slice(1).join(' '));
+  await importIt.click();
+  await answer(page, 'Wrong number of recovery words: 11', 'Ok');
+  await words.fill(mnemonic.replace(/^\w+/, 'fernwick'));
+  await importIt.click();
+  await answer(page, 'The recovery phrase is invalid', 'GOT IT');
+
+  await words.fill(`  ${mnemonic.toUpperCase().replace(' ', '\n\t')} `);
+  await importIt.click();
+  await goWithoutPassword(page);
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
+  const wallet = page.locator('page-home ion-item').filter({ hasText: 'Savings' });
+  await expect(wallet).toContainText('0.25');
+  await wallet.click();
+  await page.getByRole('tab', { name: 'Activity' }).click();
+  await expect(page.locator('history-row')).toContainText('0.25 BTC');
+  await expect(page.locator('history-row')).toContainText('Received');
+
+  await test.step('it counts as backed up, and is there once', async () => {
+    await openWalletTab(page);
+    const app = await appOf(page);
+    const needsBackup = () =>
+      app.evaluate(({ profile }) => profile.getWallets().map(({ needsBackup }) => needsBackup));
+    await expect.poll(needsBackup).toEqual([false]);
+    await pushPage(page, 'ImportWalletPage');
+    await words.fill(mnemonic);
+    await importIt.click();
+    await goWithoutPassword(page);
+    await answer(page, 'The wallet is already in the app', 'GOT IT');
+    await expect(page.locator('page-import-wallet')).toHaveCount(0);
+    expect(await needsBackup()).toEqual([false]);
+  });
+});
+
+test('a phrase with a passphrase finds nothing without it', async ({ browser, page, services }) => {
+  const opts = { name: 'Hidden', passphrase: 'TREZOR' };
+  const { mnemonic } = await makeWalletElsewhere(browser, services, opts);
+  // As another device shows it.
+  await pushPage(page, 'ImportWalletPage', { code: `1|${mnemonic}|null|null|true|null` });
+  await answer(page, 'Password required.', 'Ok');
+  await expect(page.getByLabel('Type the recovery phrase')).toHaveValue(mnemonic);
+  const importIt = page.getByRole('button', { name: 'Import' });
+  await importIt.click();
+  await answer(page, FOUND_NOTHING, 'Go Back');
+
+  await page.getByRole('button', { name: 'Show advanced options' }).click();
+  const passphrase = page.getByLabel('Password');
+  await passphrase.fill('trezor');
+  await importIt.click();
+  await answer(page, FOUND_NOTHING, 'Go Back');
+  await passphrase.fill('TREZOR');
+  await importIt.click();
+  await goWithoutPassword(page);
+  await expect(page.locator('page-home')).toContainText('Hidden');
+});
+
+test('a wallet that the service does not know is made anew from its phrase', async ({ page }) => {
+  const mnemonic = await newMnemonic(page);
+  await pushPage(page, 'ImportWalletPage', { code: `1|${mnemonic}|null|null|false|null` });
+  const importIt = page.getByRole('button', { name: 'Import' });
+  await importIt.click();
+  await answer(page, FOUND_NOTHING, 'Continue Anyway');
+  await page.locator('page-coin-selector').getByRole('button', { name: 'Back' }).click();
+  await expect(page.locator('page-coin-selector')).toHaveCount(0);
+
+  await importIt.click();
+  await answer(page, FOUND_NOTHING, 'Continue Anyway');
+  await page.getByText('Bitcoin (BTC)').click();
+  await goWithoutPassword(page);
+  await expect(page.locator('page-home')).toContainText('BTC Wallet');
+  const kept = await (
+    await appOf(page)
+  ).evaluate(({ keys, profile }) => {
+    const [{ keyId, needsBackup }] = profile.getWallets();
+    return { mnemonic: keys.get(keyId).mnemonic, needsBackup };
+  });
+  expect(kept).toEqual({ mnemonic, needsBackup: false });
+});
+
+test('a derivation path leads to the one wallet that stands there', async ({
+  browser,
+  page,
+  services,
+}) => {
+  const opts = { name: 'Third', account: 2, coin: 'bch' } as const;
+  const { mnemonic } = await makeWalletElsewhere(browser, services, opts);
+  await pushPage(page, 'ImportWalletPage');
+  await page.getByLabel('Type the recovery phrase').fill(mnemonic);
+  await page.getByRole('button', { name: 'Show advanced options' }).click();
+  await page.getByText('Specify derivation path').click();
+  const path = page.getByLabel('Derivation path', { exact: true });
+  const importIt = page.getByRole('button', { name: 'Import' });
+  const choose = async (coin: string) => {
+    await page.locator('ion-select').click();
+    await page.getByRole('radio', { name: coin }).click();
+    await page.getByRole('button', { name: 'Ok' }).click();
+  };
+  await choose('Norvane (NVX)');
+  await expect(path).toHaveValue('');
+  await expect(importIt).toBeDisabled();
+  await choose('Bitcoin Cash (BCH)');
+  await expect(path).toHaveValue("m/44'/145'/0'");
+  await path.fill("m/44'/60'/0'");
+  await importIt.click();
+  await answer(page, 'Invalid derivation path for selected coin', 'Ok');
+  await path.fill("m/44'/145'/2'");
+  await importIt.click();
+  await expect(page.locator('page-home')).toContainText('Third');
+});
+
+test('a service that gives no answer is told, and the form stays', async ({ errors, page }) => {
+  const mnemonic = await newMnemonic(page);
+  await pushPage(page, 'ImportWalletPage');
+  await page.getByLabel('Type the recovery phrase').fill(mnemonic);
+  await page.route('**/tws/api/**', (route) => route.abort());
+  await page.getByRole('button', { name: 'Import' }).click();
+  await answer(page, 'The wallet service gave no answer', 'GOT IT');
+  await expect(page.getByLabel('Type the recovery phrase')).toHaveValue(mnemonic);
+  expect(errors.splice(0).join()).not.toContain(mnemonic);
+});
+
+test('a backup file brings its wallet back', async ({ browser, errors, page, services }) => {
+  const { backup } = await makeWalletElsewhere(browser, services, { name: 'Größe' });
+  await pushPage(page, 'ImportWalletPage');
+  await page.getByText('File/Text').click();
+  const choose = (text: string) =>
+    page.locator('input[type=file]').setInputFiles({
+      name: 'Größe-Fernwickbackup.aes.json',
+      mimeType: 'text/plain',
+      buffer: Buffer.from(text),
+    });
+  const importIt = page.getByRole('button', { name: 'Import' });
+  await choose(encrypt('secret', backup));
+  await expect(importIt).toBeDisabled();
+  await page.getByLabel('Password').fill('guess');
+  await importIt.click();
+  await answer(page, 'Could not decrypt file, check your password', 'Ok');
+  expect(errors.splice(0)).toEqual([expect.stringContaining('could not decrypt file')]);
+
+  await page.getByLabel('Password').fill('secret');
+  await choose(encrypt('secret', 'notes'));
+  await importIt.click();
+  await answer(page, 'Could not import. Check input file.', 'Ok');
+
+  await choose(encrypt('secret', backup));
+  await page.getByText('Recovery Phrase', { exact: true }).click();
+  await page.getByText('File/Text').click();
+  await expect(importIt).toBeDisabled();
+  await choose(encrypt('secret', backup));
+  await importIt.click();
+  await goWithoutPassword(page);
+  const wallet = page.locator('page-home ion-item').filter({ hasText: 'Größe' });
+  await expect(wallet).toContainText('0.25');
+});
+
+interface Elsewhere {
+  mnemonic: string;
+  /** What a backup file holds, within its envelope. */
+  backup: string;
+}
+
+/** Makes a wallet on another device, with 0.25 coins. */
+async function makeWalletElsewhere(
+  browser: Browser,
+  services: Record<string, string>,
+  opts: Parameters<typeof createWallet>[1],
+): Promise<Elsewhere> {
+  const page = await browser.newPage();
+  const errors = collectErrors(page);
+  await openWalletTab(page);
+  const mnemonic = await newMnemonic(page);
+  const { keyId, walletId } = await createWallet(page, { ...opts, mnemonic });
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('history-row')).toContainText('0.25');
+  const app = await appOf(page);
+  const backup = await app.evaluate(({ keys, profile }, walletId) => {
+    const wallet = profile.getWallet(walletId)!;
+    const credentials = JSON.parse(wallet.toString()) as object;
+    return JSON.stringify({ credentials, key: keys.getKey(wallet.keyId) });
+  }, walletId);
+  await page.close();
+  expect(errors).toEqual([]);
+  return { mnemonic, backup };
+}
+
+/** Of a key that nobody has. */
+async function newMnemonic(page: Page): Promise<string> {
+  const app = await appOf(page);
+  return app.evaluate(({ profile }) => {
+    const { twc } = profile as unknown as {
+      twc: { getKey(): { create(): { mnemonic: string } } };
+    };
+    return twc.getKey().create().mnemonic;
+  });
+}
+
+async function openWalletTab(page: Page): Promise<void> {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+}
+
+/** Reads a message and taps one of its buttons. */
+async function answer(page: Page, text: string, button: string): Promise<void> {
+  await expect(page.getByText(text)).toBeVisible();
+  await page.getByRole('button', { name: button, exact: true }).click();
+  await expect(page.getByText(text)).toHaveCount(0);
+}
+
+/** Protects a key by nothing but the browser. */
+async function goWithoutPassword(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'No' }).click();
+  await page.getByRole('button', { name: "I'm sure" }).click();
+}
