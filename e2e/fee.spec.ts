@@ -49,10 +49,14 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
 
   await fee.click();
   await expect(rate).toHaveValue('12.5');
-  await phone.pressBack();
-  await expect(chooser).toHaveCount(0);
+  await chooser.getByRole('button', { name: 'Close' }).click();
 
+  const control = page.locator('page-slide-to-accept');
+  await phone.moveKeyboard('keyboardWillShow');
+  await expect(control).not.toBeInViewport();
   await confirm.getByLabel('Memo').fill('For the boat');
+  await phone.moveKeyboard('keyboardWillHide');
+  await expect(control).toBeInViewport({ ratio: 1 });
   await slideToAccept(page);
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();

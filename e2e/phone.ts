@@ -131,6 +131,11 @@ export class Phone {
     await this.page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
   }
 
+  /** The keys on the screen come up, or go. */
+  async moveKeyboard(event: 'keyboardWillShow' | 'keyboardWillHide'): Promise<void> {
+    await this.page.evaluate((event) => dispatchEvent(new Event(event)), event);
+  }
+
   /** A link that leads to the app. Before the app starts, it is what starts it. */
   async openUrl(url: string): Promise<void> {
     const listeners = this.listeners.get('App.appUrlOpen');
