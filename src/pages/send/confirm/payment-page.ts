@@ -24,7 +24,7 @@ import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import { ExpiryCountdown } from './expiry-countdown';
 
 /** Percent of all that is spent. A fee above it is too high. */
-export const FEE_TOO_HIGH_LIMIT_PER = 15;
+const FEE_TOO_HIGH_LIMIT_PER = 15;
 
 /**
  * What the pages share that make a payment: the choice of the wallet, the time that is left, what is
