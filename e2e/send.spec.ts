@@ -1,4 +1,5 @@
 import { type Page, expect } from '@playwright/test';
+import type { Invoice } from '../services/payment-service/invoices';
 import type { EventsProvider } from '../src/providers/events/events.provider';
 import type { PersistenceProvider } from '../src/providers/persistence/persistence.provider';
 import { test } from './test';
@@ -71,6 +72,23 @@ test('what the wallet can not pay is refused, and the reason told', async ({ pag
 
   await field.fill('qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a');
   await expect(page.locator('page-amount')).toBeVisible();
+});
+
+test('the link of a shop is followed if it takes the coin', async ({ page, services }) => {
+  const response = await fetch(`${services['payments']}/invoices`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ price: 4.5, currency: 'USD' }),
+  });
+  const { data } = (await response.json()) as { data: Invoice };
+  await openSend(page, services);
+  const field = page.getByPlaceholder('Enter Address');
+  await field.fill(data.paymentCodes['BCH'].BIP73!);
+  await expect(page.locator('info-sheet')).toContainText('does not match');
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(field).toHaveValue('');
+  await field.fill(data.paymentCodes['BTC'].BIP73!);
+  await expect(page.locator('page-confirm')).toContainText('Payment Expires');
 });
 
 test('wallets and contacts are found by name, and paid without an address', async ({

@@ -53,7 +53,7 @@ export class MultipleOutputsPage {
     const { service } = (customData ?? {}) as { service?: string };
     return service === 'debitcard' && !hasMultiplesOutputs
       ? 'assets/img/quenro-card/icon-quenro.svg'
-      : `assets/img/currencies/${coin}.svg`;
+      : `assets/img/icon-${coin}-small.svg`;
   });
 
   protected readonly outputs = computed(() => {

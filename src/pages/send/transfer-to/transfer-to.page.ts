@@ -42,7 +42,7 @@ const WALLETS_TITLES: Record<CoinCode, string> = {
   bch: translatable('Transfer to Bitcoin Cash Wallet'),
 };
 
-/** Those without a backup, and shared ones that wait for members, are greyed out. */
+/** Their wallets are greyed out as long as they lack a backup or members. */
 const GREYED: CoinCode[] = ['btc', 'eth'];
 
 /** Lists whom a wallet can pay without an address: other wallets of the user's, and contacts. */
