@@ -10,6 +10,7 @@ import { PAY } from './pay';
 import { RECEIVE } from './receive';
 import { SEND } from './send';
 import { SCAN } from './scan';
+import { SETTINGS } from './settings';
 import { TX_DETAILS } from './tx-details';
 import { WALLET } from './wallet';
 import { WALLET_SETTINGS } from './wallet-settings';
@@ -58,6 +59,7 @@ export const SCREENS: Screen[] = [
   ...RECEIVE,
   ...SCAN,
   ...SEND,
+  ...SETTINGS,
   ...TX_DETAILS,
   ...WALLET,
   ...WALLET_SETTINGS,

@@ -48,6 +48,8 @@ export const env = {
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,
   /** Tells what a wallet with a single address is good for. */
   singleAddressHelp: `${SERVICES}/fernwick/single-address`,
+  /** Tells what the password of a key protects. */
+  encryptPasswordHelp: `${SERVICES}/fernwick/encrypt-password`,
   /** Tells which addresses of Bitcoin Cash are paid. */
   cashAddressHelp: `${SERVICES}/fernwick/cash-addresses`,
   /** Tells why people of some countries can't be served. */
@@ -55,6 +57,11 @@ export const env = {
   /** Tells why small amounts can be too small to spend. */
   lowAmountHelp: `${SERVICES}/hc/en-us/articles/What-does-the-Quenro-wallet-s-warning-amount-too-low-to-spend-mean-`,
   unconfirmedHelp: `${SERVICES}/hc/en-us/articles/Missing-transactions-Why-is-my-transaction-unconfirmed-`,
+  helpPage: `${SERVICES}/quenro-app`,
+  /** Where faults are reported and new features asked for. */
+  issueTracker: `${SERVICES}/quenro/velk/issues`,
+  /** Lists shops that take the app's coins. */
+  merchantDirectory: `${SERVICES}/directory/?hideGiftCards=true`,
   /** Writes old addresses of Bitcoin Cash in today's form. Takes one as `addr`. */
   addressTranslator: `${SERVICES}/address-translator`,
   /** Asks users what they think of the app. */

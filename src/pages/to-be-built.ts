@@ -73,27 +73,12 @@ export class SendFeedbackPage {
   protected readonly title = 'Feedback';
 }
 
-@Component({ selector: 'page-settings', imports: frame.imports, template: frame.template })
-export class SettingsPage {
-  protected readonly title = 'Settings';
-}
-
 @Component({ selector: 'page-shapeshift', imports: frame.imports, template: frame.template })
 export class ShapeshiftPage {
   /** Of a login, as the link back to the app holds them. */
   readonly code = input<string | null>();
   readonly state = input<string | null>();
   protected readonly title = 'Exchange';
-}
-
-@Component({
-  selector: 'page-wallet-group-settings',
-  imports: frame.imports,
-  template: frame.template,
-})
-export class WalletGroupSettingsPage {
-  readonly keyId = input.required<string>();
-  protected readonly title = 'Key settings';
 }
 
 @Component({ selector: 'page-wallet-settings', imports: frame.imports, template: frame.template })
@@ -169,4 +154,77 @@ export class SellCoinbasePage {
   readonly currency = input.required<string>();
   readonly coin = input.required<CoinCode>();
   protected readonly title = 'Sell';
+}
+
+@Component({ selector: 'page-notifications', imports: frame.imports, template: frame.template })
+export class NotificationsPage {
+  protected readonly title = 'Notifications';
+}
+
+@Component({ selector: 'page-language', imports: frame.imports, template: frame.template })
+export class LanguagePage {
+  protected readonly title = 'Language';
+}
+
+@Component({ selector: 'page-alt-currency', imports: frame.imports, template: frame.template })
+export class AltCurrencyPage {
+  protected readonly title = 'Alternative currency';
+}
+
+@Component({
+  selector: 'page-default-wallet-currency',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class DefaultWalletCurrencyPage {
+  protected readonly title = 'Default Wallet Currency';
+}
+
+@Component({ selector: 'page-fee-policy', imports: frame.imports, template: frame.template })
+export class FeePolicyPage {
+  protected readonly title = 'Bitcoin Network Fee Policy';
+}
+
+@Component({ selector: 'page-advanced', imports: frame.imports, template: frame.template })
+export class AdvancedPage {
+  protected readonly title = 'Advanced';
+}
+
+@Component({ selector: 'page-about', imports: frame.imports, template: frame.template })
+export class AboutPage {
+  protected readonly title = 'About';
+}
+
+@Component({ selector: 'page-api', imports: frame.imports, template: frame.template })
+export class ApiPage {
+  protected readonly title = 'API';
+}
+
+@Component({
+  selector: 'page-gift-cards-settings',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class GiftCardsSettingsPage {
+  protected readonly title = 'Gift Cards';
+}
+
+@Component({ selector: 'page-coinbase-settings', imports: frame.imports, template: frame.template })
+export class CoinbaseSettingsPage {
+  protected readonly title = 'Coinbase';
+}
+
+@Component({
+  selector: 'page-shapeshift-settings',
+  imports: frame.imports,
+  template: frame.template,
+})
+export class ShapeshiftSettingsPage {
+  protected readonly title = 'ShapeShift';
+}
+
+@Component({ selector: 'page-quenro-settings', imports: frame.imports, template: frame.template })
+export class QuenroSettingsPage {
+  readonly id = input<string>();
+  protected readonly title = 'Card';
 }

@@ -8,6 +8,8 @@ export interface PaymentCard {
   currencySymbol: string;
   /** Filled in once it has been read. */
   balance?: number;
+  /** When that was, in seconds. */
+  updatedOn?: number;
 }
 
 /** The payment cards of the user. A placeholder until they can be paired: there are none. */

@@ -1,0 +1,162 @@
+import { type Page, expect } from '@playwright/test';
+import { readExportCode } from '../src/models/export-code';
+import { readQr } from './read-qr';
+import { test } from './test';
+import { appOf, createWallet, pushPage, skipBackup } from './wallets';
+
+const settings = (page: Page) => page.locator('page-wallet-group-settings');
+const toggle = (page: Page) =>
+  settings(page).getByRole('switch', { name: 'Request Encrypt Password' });
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect(page.locator('page-home')).toBeVisible();
+});
+
+async function answer(page: Page, question: string, password = '', button = 'Ok'): Promise<void> {
+  const dialog = page.getByRole('alertdialog').filter({ hasText: question });
+  if (password) await dialog.getByRole('textbox').fill(password);
+  await dialog.getByRole('button', { name: button }).click();
+  await expect(dialog).toHaveCount(0);
+}
+
+async function expectSheet(page: Page, title: string, text: string): Promise<void> {
+  const sheet = page.locator('info-sheet');
+  await expect(sheet).toContainText(title);
+  await expect(sheet).toContainText(text);
+  await sheet.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(sheet).toHaveCount(0);
+}
+
+/** The names of all that is stored. */
+function storedNames(page: Page): Promise<string[]> {
+  return page.evaluate(async () => {
+    const request = indexedDB.open('fernwick');
+    await new Promise((resolve) => (request.onsuccess = resolve));
+    const names = request.result.transaction('values').objectStore('values').getAllKeys();
+    await new Promise((resolve) => (names.onsuccess = resolve));
+    request.result.close();
+    return [...(names.result as string[]), ...Object.keys(localStorage)];
+  });
+}
+
+test('a key gets a password, and gives it up for the right one only', async ({ errors, page }) => {
+  const { keyId } = await createWallet(page);
+  await pushPage(page, 'WalletGroupSettingsPage', { keyId });
+  await expect(toggle(page)).toBeDisabled();
+  await expect(settings(page)).not.toContainText('Export Key');
+  await skipBackup(page, keyId);
+  await expect(toggle(page)).toBeEnabled();
+
+  await test.step('it is typed twice', async () => {
+    await toggle(page).click();
+    await answer(page, 'Enter a new encrypt password', 'secret');
+    await answer(page, 'Confirm your new encrypt password', 'secert');
+    await expectSheet(page, 'Could not encrypt wallet', 'Password mismatch');
+    await expect(toggle(page)).not.toBeChecked();
+    await toggle(page).click();
+    await answer(page, 'Enter a new encrypt password', '', 'Cancel');
+    await expectSheet(page, 'Could not encrypt wallet', 'No password');
+    await toggle(page).click();
+    await answer(page, 'Enter a new encrypt password', 'secret');
+    await answer(page, 'Confirm your new encrypt password', 'secret');
+    await expect(toggle(page)).toBeChecked();
+  });
+
+  await test.step('secrets ask for it from then on, also after a restart', async () => {
+    await page.reload();
+    await page.getByRole('tab', { name: 'Wallet' }).click();
+    await expect(page.getByText('Savings')).toBeVisible();
+    await pushPage(page, 'WalletGroupSettingsPage', { keyId });
+    await settings(page).getByText('Extended Private Key').click();
+    await answer(page, 'Enter encrypt password', 'guess');
+    await expectSheet(page, 'Could not decrypt wallet', 'Wrong password');
+    await expect(page.locator('page-wallet-group-extended-private-key')).toHaveCount(0);
+    expect(errors.splice(0)).toEqual(['[error] Could not get keys: Wrong password']);
+    await settings(page).getByText('Export Key').click();
+    await answer(page, 'Enter encrypt password', '', 'Cancel');
+    await expect(page.locator('page-wallet-group-qr-export')).toHaveCount(0);
+  });
+
+  await toggle(page).click();
+  await answer(page, 'Enter encrypt password', 'guess');
+  await expectSheet(page, 'Could not decrypt wallet', 'Wrong password');
+  await expect(toggle(page)).toBeChecked();
+  await toggle(page).click();
+  await answer(page, 'Enter encrypt password', 'secret');
+  await expect(toggle(page)).not.toBeChecked();
+});
+
+test('the extended private key is copied, but never shown', async ({ context, page }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const { keyId } = await createWallet(page);
+  await pushPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId });
+  await page.getByRole('button', { name: 'Copy to clipboard' }).click();
+  await expect(page.getByText('Copied to Clipboard')).toBeVisible();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^xprv/);
+  expect(await page.content()).not.toContain('xprv');
+});
+
+test('wallets keep the order that the user gave them', async ({ page }) => {
+  const { keyId } = await createWallet(page, { name: 'One' });
+  await createWallet(page, { name: 'Two', coin: 'nvx', keyId });
+  await createWallet(page, { name: 'Three', coin: 'eth', keyId });
+  const names = async (lines: string) =>
+    (await settings(page).locator(lines).allInnerTexts()).map((text) => text.trim());
+  await pushPage(page, 'WalletGroupSettingsPage', { keyId });
+  await expect(settings(page)).toContainText('This key contains 3 wallets.');
+
+  await settings(page).getByRole('button', { name: 'Reorder' }).click();
+  const [handle, target] = await Promise.all(
+    [2, 0].map((line) => settings(page).locator('ion-reorder').nth(line).boundingBox()),
+  );
+  await page.mouse.move(handle!.x + 10, handle!.y + 10);
+  await page.mouse.down();
+  await page.mouse.move(handle!.x + 10, handle!.y - 20, { steps: 5 });
+  await page.mouse.move(target!.x + 10, target!.y, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(() => names('ion-reorder-group ion-label')).toEqual(['Three', 'One', 'Two']);
+  await settings(page).getByRole('button', { name: 'Done' }).click();
+
+  await page.reload();
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect(page.getByText('Three')).toBeVisible();
+  await pushPage(page, 'WalletGroupSettingsPage', { keyId });
+  await expect.poll(() => names('img + ion-label')).toEqual(['Three', 'One', 'Two']);
+});
+
+test('a key goes with all its wallets, and comes back by its code', async ({ page }) => {
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  const hidden = await createWallet(page, { name: 'Hidden', coin: 'nvx', keyId });
+  const app = await appOf(page);
+  await app.evaluate(({ profile }, id) => profile.toggleHideWalletFlag(id), hidden.walletId);
+
+  await pushPage(page, 'WalletGroupQrExportPage', { keyId });
+  const code = readExportCode(await readQr(page.locator('page-wallet-group-qr-export qr-code')));
+  expect(code).toMatchObject({ type: '1', hasPassphrase: false });
+
+  await pushPage(page, 'WalletGroupDeletePage', { keyId });
+  await page.locator('page-wallet-group-delete').getByRole('button', { name: 'Delete' }).click();
+  await answer(page, 'Are you sure you want to delete');
+  await expect(page.locator('page-wallet-group-delete')).toHaveCount(0);
+  await page.reload();
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  const restarted = await appOf(page);
+  const left = () =>
+    restarted.evaluate(({ keys, profile }) => [keys.keys.length, profile.wallet.size]);
+  await expect.poll(left).toEqual([0, 0]);
+  const ids = [keyId, walletId, hidden.walletId];
+  const names = (await storedNames(page)).filter((name) => ids.some((id) => name.endsWith(id)));
+  // How it was hidden and what it held, should it come back.
+  expect(names.filter((name) => !/^(balanceCache|hideWallet)-/.test(name))).toEqual([]);
+
+  const importing = restarted.evaluate(
+    async ({ profile }, words) => (await profile.importMnemonic(words)).map(({ id }) => id).sort(),
+    code!.data,
+  );
+  await answer(page, 'protect this wallet with a password', '', 'No');
+  await answer(page, 'Are you sure?', '', "I'm sure");
+  expect(await importing).toEqual([walletId, hidden.walletId].sort());
+});

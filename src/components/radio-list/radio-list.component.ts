@@ -1,0 +1,51 @@
+import { Component, input, output } from '@angular/core';
+import { IonItem, IonList, IonRadio, IonRadioGroup } from '@ionic/angular';
+
+export interface RadioOption<Value> {
+  value: Value;
+  /** Shown as it is. */
+  label: string;
+  disabled?: boolean;
+}
+
+/**
+ * A list of which one line is chosen. The mark moves once `chosen` says so, as not every choice
+ * holds. A tap on the chosen line counts too.
+ */
+@Component({
+  selector: 'radio-list',
+  imports: [IonItem, IonList, IonRadio, IonRadioGroup],
+  template: `
+    <ion-radio-group #group [value]="chosen()" (ionChange)="change(group)">
+      <ion-list>
+        @for (option of options(); track option.value) {
+          <ion-item>
+            <ion-radio
+              [value]="option.value"
+              [disabled]="!!option.disabled"
+              (click)="chooseAgain(option)"
+            >
+              {{ option.label }}
+            </ion-radio>
+          </ion-item>
+        }
+      </ion-list>
+    </ion-radio-group>
+  `,
+})
+export class RadioListComponent<Value> {
+  readonly options = input.required<readonly RadioOption<Value>[]>();
+  readonly chosen = input.required<Value | undefined>();
+  readonly choose = output<Value>();
+
+  protected change(group: IonRadioGroup): void {
+    const value = group.value as Value;
+    group.value = this.chosen();
+    this.choose.emit(value);
+  }
+
+  /** Of this, the framework tells nothing. It hears of the tap after this. */
+  protected chooseAgain({ value, disabled }: RadioOption<Value>): void {
+    if (!disabled && value === this.chosen()) this.choose.emit(value);
+  }
+}

@@ -1,0 +1,205 @@
+import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonNote,
+  IonReorder,
+  IonReorderGroup,
+  IonTitle,
+  IonToggle,
+  IonToolbar,
+  type ReorderEndCustomEvent,
+} from '@ionic/angular';
+import { addOutline, helpCircleOutline } from 'ionicons/icons';
+import {
+  ExpandableHeaderComponent,
+  ExpandableHeaderPrimaryComponent,
+} from '../../../components/expandable-header/expandable-header.component';
+import { LabelTip } from '../../../components/label-tip/label-tip.component';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
+import { env } from '../../../environments/environment';
+import type { Wallet } from '../../../models/wallet';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
+import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
+import { KeyProvider } from '../../../providers/key/key.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+
+/** The settings of a key and its wallets, or the list of the wallets that have none. */
+@Component({
+  selector: 'page-wallet-group-settings',
+  imports: [
+    ExpandableHeaderComponent,
+    ExpandableHeaderPrimaryComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonNote,
+    IonReorder,
+    IonReorderGroup,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+    LabelTip,
+    RevealAtScrollPosition,
+    TranslatePipe,
+  ],
+  templateUrl: './wallet-group-settings.page.html',
+})
+export class WalletGroupSettingsPage {
+  /** Or `read-only`. */
+  readonly keyId = input.required<string>();
+
+  private readonly externalLinks = inject(ExternalLinkProvider);
+  private readonly keys = inject(KeyProvider);
+  private readonly logger = inject(Logger);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly paths = inject(DerivationPathHelperProvider);
+  private readonly profile = inject(ProfileProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+
+  protected readonly icons = { addOutline, helpCircleOutline };
+  protected readonly encryptPasswordHelp = env.encryptPasswordHelp;
+
+  protected readonly walletsGroup = computed(() => this.profile.getWalletGroup(this.keyId())!);
+  /** Hidden ones too. */
+  protected readonly wallets = signal<readonly Wallet[]>([]);
+  protected readonly encryptEnabled = signal(false);
+  protected readonly showReorder = signal(false);
+
+  constructor() {
+    this.logger.info('Loaded:  WalletGroupSettingsPage');
+  }
+
+  ionViewWillEnter(): void {
+    this.wallets.set(this.profile.getWalletsFromGroup({ keyId: this.keyId(), showHidden: true }));
+    this.encryptEnabled.set(this.walletsGroup().isPrivKeyEncrypted);
+  }
+
+  protected async encryptChange(enabled: boolean): Promise<void> {
+    this.encryptEnabled.set(enabled);
+    // It holds the recovery phrases of old wallets in plain text.
+    void this.profile.removeProfileLegacy();
+    const group = this.walletsGroup();
+    if (enabled === group.isPrivKeyEncrypted) return;
+    try {
+      await (enabled ? this.encrypt() : this.decrypt());
+    } catch (error) {
+      const title = enabled
+        ? this.translate.instant('Could not encrypt wallet')
+        : this.translate.instant('Could not decrypt wallet');
+      this.showErrorInfoSheet(error, title);
+    }
+    this.encryptEnabled.set(group.isPrivKeyEncrypted);
+  }
+
+  protected reorder(): void {
+    this.showReorder.update((shown) => !shown);
+  }
+
+  protected reorderAccounts({ detail }: ReorderEndCustomEvent): void {
+    const wallets = [...this.wallets()];
+    wallets.splice(detail.to, 0, ...wallets.splice(detail.from, 1));
+    // The framework leaves the lines as they are, as they follow the list.
+    detail.complete(false);
+    this.wallets.set(wallets);
+    wallets.forEach(({ id }, index) => this.profile.setWalletOrder(id, index));
+  }
+
+  protected openBackupSettings(): void {
+    const { walletId, rootPath } = this.wallets()[0].credentials;
+    // Its phrase alone would not bring it back.
+    if (this.paths.getDerivationStrategy(rootPath) === 'BIP45') {
+      void this.stack.push('WalletExportPage', { walletId });
+    } else {
+      void this.stack.push('BackupKeyPage', { keyId: this.keyId() });
+    }
+  }
+
+  protected openWalletSettings(walletId: string): void {
+    void this.stack.push('WalletSettingsPage', { walletId });
+  }
+
+  protected goToAddPage(): void {
+    void this.stack.push('AddPage', { keyId: this.keyId() });
+  }
+
+  protected openWalletGroupName(): void {
+    void this.stack.push('WalletGroupNamePage', { keyId: this.keyId() });
+  }
+
+  protected openQrExport(): void {
+    void this.stack.push('WalletGroupQrExportPage', { keyId: this.keyId() });
+  }
+
+  protected openWalletGroupExtendedPrivateKey(): void {
+    void this.stack.push('WalletGroupExtendedPrivateKeyPage', { keyId: this.keyId() });
+  }
+
+  protected openWalletGroupDelete(): void {
+    void this.stack.push('WalletGroupDeletePage', { keyId: this.keyId() });
+  }
+
+  protected showKeyOnboardingSlides(): void {
+    this.overlays.openModal('WalletGroupOnboardingPage');
+  }
+
+  protected openSupportEncryptPassword(event: Event): void {
+    event.preventDefault();
+    void this.externalLinks.open(
+      this.encryptPasswordHelp,
+      true,
+      null,
+      this.translate.instant('Read more in our support page'),
+      this.translate.instant('Open'),
+      this.translate.instant('Go Back'),
+    );
+  }
+
+  private async encrypt(): Promise<void> {
+    this.logger.debug('Encrypting private key for', this.walletsGroup().name);
+    await this.keys.encrypt(this.keyId());
+    this.storeKey();
+    this.logger.debug('Key encrypted');
+  }
+
+  private async decrypt(): Promise<void> {
+    await this.keys.decrypt(this.keyId());
+    this.storeKey();
+    this.logger.debug('Key decrypted');
+  }
+
+  private storeKey(): void {
+    this.keys
+      .addKey(this.keys.getKey(this.keyId()))
+      .catch((error) => this.logger.error('Could not store the key:', error));
+  }
+
+  private showErrorInfoSheet(error: unknown, title: string): void {
+    const { message: msg = String(error) } = Object(error) as Partial<Error>;
+    this.logger.warn('Could not encrypt/decrypt group wallets:', msg);
+    void this.sheets.createInfoSheet('default-error', { msg, title }).present();
+  }
+}
