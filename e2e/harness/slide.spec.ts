@@ -29,6 +29,13 @@ async function open(page: Page, width: number) {
 
 const Y = 555;
 
+/** One that the test moves step by step. */
+async function finger(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  return (type: 'touchStart' | 'touchMove' | 'touchEnd' | 'touchCancel', ...x: number[]) =>
+    session.send('Input.dispatchTouchEvent', { type, touchPoints: x.map((x) => ({ x, y: Y })) });
+}
+
 for (const [width, short, enough] of [
   [375, 303, 304],
   [768, 696, 697],
@@ -51,9 +58,7 @@ for (const [width, short, enough] of [
 test('the knob follows the finger, and approves once until it is put back', async ({ page }) => {
   const { control, knob, log, spinner, reset } = await open(page, 375);
   await test.step('to the right, 8 px behind', async () => {
-    const session = await page.context().newCDPSession(page);
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchCancel', ...x: number[]) =>
-      session.send('Input.dispatchTouchEvent', { type, touchPoints: x.map((x) => ({ x, y: Y })) });
+    const touch = await finger(page);
     await touch('touchStart', 20);
     for (const [x, shift] of [
       [27, 0],
@@ -102,6 +107,17 @@ test('nothing approves while it is disabled, nor a tap afterwards', async ({ pag
   await drag(page, Y, 20, 200, 370);
   await disable(false);
   await expect(control.getByRole('button')).toBeEnabled();
+
+  await test.step('also if that happens under the finger', async () => {
+    const touch = await finger(page);
+    await touch('touchStart', 20);
+    await touch('touchMove', 370);
+    await disable(true);
+    await expect(control.getByRole('button')).toBeDisabled();
+    await touch('touchEnd');
+    await disable(false);
+    await expect(control.getByRole('button')).toBeEnabled();
+  });
   await drag(page, Y, 20);
   await expect(log).toHaveText('');
 });

@@ -30,7 +30,10 @@ import { SlideToAcceptPage } from './slide-to-accept.page';
   `,
 })
 export class ApprovalFooter {
-  /** Already translated. Nothing shows before there is one. It says what to do: "Slide to send" on phones, "Click to send" elsewhere. */
+  /**
+   * Already translated: "Slide to send" on phones, "Click to send" elsewhere. Nothing shows before
+   * there is one.
+   */
   readonly buttonText = input<string>();
   readonly disabled = input<boolean>();
   /** Moves the sliding control out of view, as while its action runs. */

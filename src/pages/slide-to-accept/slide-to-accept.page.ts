@@ -42,7 +42,7 @@ export class SlideToAcceptPage {
     effect(() => {
       const knob = this.buttonElement()?.nativeElement;
       if (!knob) return;
-      this.measure();
+      this.measureSoon();
       // Not by the template, which would draw the control anew at each move.
       knob.addEventListener('touchmove', (event) => this.dragButton(event), { passive: true });
     });
@@ -54,6 +54,8 @@ export class SlideToAcceptPage {
   }
 
   protected activateButton(event: TouchEvent): void {
+    // It may have been made on a page that was hidden.
+    if (!this.containerWidth) this.measure();
     this.isPressed.set(true);
     this.clickPosition = event.touches[0].pageX;
   }
@@ -83,7 +85,7 @@ export class SlideToAcceptPage {
     this.done = false;
     this.isPressed.set(false);
     this.moveKnob(0);
-    this.measure();
+    this.measureSoon();
   }
 
   /** Shows what to drag. */
@@ -99,14 +101,16 @@ export class SlideToAcceptPage {
   }
 
   /** Once the control is laid out. */
+  private measureSoon(): void {
+    setTimeout(() => this.measure());
+  }
+
   private measure(): void {
-    setTimeout(() => {
-      const knob = this.buttonElement()?.nativeElement;
-      const width = this.containerElement().nativeElement.clientWidth;
-      if (!knob || !width) return;
-      this.origin = knob.getBoundingClientRect();
-      this.containerWidth = width;
-      this.xMax = width - (width < 800 ? 75 : 200);
-    });
+    const knob = this.buttonElement()?.nativeElement;
+    const width = this.containerElement().nativeElement.clientWidth;
+    if (!knob || !width) return;
+    this.origin = knob.getBoundingClientRect();
+    this.containerWidth = width;
+    this.xMax = width - (width < 800 ? 75 : 200);
   }
 }
