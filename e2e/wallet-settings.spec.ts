@@ -2,8 +2,9 @@ import { type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
 import type { Credentials, KeyRecord } from 'wallet-client';
 import { decrypt } from 'wallet-client/crypto-helper';
+import { openModal } from './app';
 import { PROFILE, test } from './phone';
-import { appOf, createWallet, pushPage } from './wallets';
+import { appOf, createWallet, fund, pushPage, skipBackup } from './wallets';
 
 async function start(page: Page): Promise<void> {
   await page.goto('/?ionic:animated=false');
@@ -91,4 +92,197 @@ test('a phone copies and mails the sealed text', async ({ page, phone }) => {
   await expect
     .poll(() => phone.shared['title'])
     .toBe('Fernwick Wallet Backup: Savings(No Private Key)');
+});
+
+test('a wallet is renamed and hidden on the home screen, and stays so', async ({ page }) => {
+  await start(page);
+  const { walletId } = await createWallet(page);
+  const lines = page.locator('page-home wallet-item-content');
+  const settings = page.locator('page-wallet-settings');
+  const back = page.getByRole('button', { name: 'back' }).last();
+
+  await pushPage(page, 'WalletSettingsPage', { walletId });
+  await settings.getByText('Name').click();
+  await expect(page.getByText('it was called "Savings"')).toBeVisible();
+  await page.getByLabel('Name').fill('');
+  await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
+  await page.getByLabel('Name').fill('<b>Daily</b>');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(settings.getByText('<b>Daily</b>')).toBeVisible();
+  await settings.getByText('Hide Balance').click();
+  await back.click();
+  await expect(lines).toHaveText(/<b>Daily<\/b>.*\*\*\*/s);
+
+  await pushPage(page, 'WalletSettingsPage', { walletId });
+  await settings.getByText('Hide Wallet').click();
+  await back.click();
+  await expect(lines).toHaveCount(0);
+
+  await start(page);
+  await expect(page.locator('page-home create-new-wallet')).toBeVisible();
+  await pushPage(page, 'WalletSettingsPage', { walletId });
+  await settings.getByText('Hide Wallet').click();
+  await back.click();
+  await expect(lines).toHaveText(/<b>Daily<\/b>.*\*\*\*/s);
+});
+
+test('a phone asks for a finger before it goes without', async ({ page, phone, errors }) => {
+  phone.files.set('profile', PROFILE);
+  await start(page);
+  const { walletId } = await createWallet(page);
+  await pushPage(page, 'WalletSettingsPage', { walletId });
+  const toggle = page.getByRole('switch', { name: 'Request Biometric Authentication' });
+  await toggle.click();
+  await expect(toggle).toBeChecked();
+  expect(phone.calls).not.toContain('BiometricAuthNative.internalAuthenticate');
+
+  phone.finger = 'userCancel';
+  await toggle.click();
+  await expect(toggle).not.toBeChecked();
+  await expect(toggle).toBeChecked();
+  expect(errors.splice(0)).toEqual(['[error] Error with fingerprint: FINGERPRINT_CANCELLED']);
+
+  phone.finger = undefined;
+  await toggle.click();
+  await expect(toggle).not.toBeChecked();
+});
+
+test('the addresses of a wallet are listed, and searched for funds', async ({ page, services }) => {
+  await start(page);
+  const { keyId, walletId } = await createWallet(page, { coin: 'bch' });
+  await skipBackup(page, keyId);
+  for (const amount of ['2000000', '1000000']) await fund(page, services, walletId, amount);
+  const app = await appOf(page);
+  await app.evaluate(async ({ profile }, id) => {
+    const wallet = profile.getWallet(id)!;
+    for (let i = 0; i < 6; i++) {
+      await new Promise<void>((done) => wallet.createAddress({}, () => done()));
+    }
+  }, walletId);
+
+  await pushPage(page, 'WalletAddressesPage', { walletId });
+  const addresses = page.locator('page-wallet-addresses');
+  await expect(addresses.getByText(/^bitcoincash:/)).toHaveCount(2 + 5);
+  await expect(addresses.getByText('2 [0.03 BCH]')).toBeVisible();
+  await expect(addresses.getByText(/^xpub\/0\/7 \w+ \d+(st|nd|rd|th) \d{4}, /)).toBeVisible();
+
+  await page.getByText('View all addresses').click();
+  const all = page.locator('page-all-addresses');
+  await expect(all.getByText(/^bitcoincash:/)).toHaveCount(2 + 6);
+  await all.getByRole('button', { name: 'Close' }).click();
+
+  await page.getByRole('button', { name: 'Scan addresses for funds' }).click();
+  await expect(page.locator('page-wallet-details')).toBeVisible();
+  await expect(addresses).toHaveCount(0);
+});
+
+test('a phone mails the addresses of a wallet', async ({ page, phone }) => {
+  phone.files.set('profile', PROFILE);
+  await start(page);
+  await openModal(page, 'AllAddressesPage', {
+    noBalance: [{ address: 'A', path: 'xpub/0/5', createdOn: 1_551_794_820 }],
+    withBalance: [{ address: 'B', path: 'xpub/0/4', amount: 1 }],
+    coin: 'btc',
+    walletName: 'Savings',
+  });
+  await page.getByRole('button', { name: 'Send addresses by email' }).click();
+  await expect
+    .poll(() => phone.mail)
+    .toEqual({
+      subject: 'Fernwick Addresses',
+      body: [
+        'Fernwick Wallet "Savings" Addresses',
+        '  Only Main Addresses are  shown.',
+        '',
+        '',
+        '* A xpub/0/5 2019-03-05T14:07:00.000Z',
+        '* B xpub/0/4 ',
+      ].join('\n'),
+    });
+});
+
+test('a history is saved as it is shown, and read anew', async ({ page, services }) => {
+  await start(page);
+  const empty = await createWallet(page);
+  await pushPage(page, 'WalletTransactionHistoryPage', { walletId: empty.walletId });
+  await expect(page.getByRole('button', { name: 'No transactions' })).toBeDisabled();
+  await page.getByRole('button', { name: 'back' }).last().click();
+
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  for (const amount of ['2000000', '1000000']) await fund(page, services, walletId, amount);
+  await pushPage(page, 'WalletTransactionHistoryPage', { walletId });
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Export to file' }).click();
+  const file = await download;
+  expect(file.suggestedFilename()).toBe('Fernwick-Savings.csv');
+  const lines = (await readFile(await file.path(), 'utf8')).split('\r\n');
+  const amounts = lines.slice(1, -1).map((line) => Number(line.split(',')[3]));
+  expect(amounts.toSorted()).toEqual([0.01, 0.02]);
+
+  await page.getByRole('button', { name: 'Clear cache' }).click();
+  const rows = page.locator('page-wallet-details history-row');
+  await expect(rows).toHaveText(amounts.map((amount) => new RegExp(`\\b${amount}`)));
+});
+
+test('a wallet without a key is deleted for good', async ({ page }) => {
+  await page.addInitScript(() => localStorage.setItem('profileOld', '{"credentials":[]}'));
+  await start(page);
+  const { keyId, walletId } = await createWallet(page);
+  const app = await appOf(page);
+  await app.evaluate(
+    async ({ keys, profile }, [walletId, keyId]) => {
+      const wallet = profile.getWallet(walletId)!;
+      await profile.deleteWalletClient(wallet);
+      await keys.removeKey(keyId);
+      const credentials = JSON.parse(wallet.toString()) as object;
+      await profile.importFile(JSON.stringify({ credentials }));
+    },
+    [walletId, keyId],
+  );
+  const lines = page.locator('page-home wallet-item-content');
+  await expect(lines).toHaveCount(1);
+
+  await pushPage(page, 'WalletSettingsPage', { walletId });
+  await page.locator('page-wallet-settings').getByText('Delete').click();
+  const remove = page.locator('page-wallet-delete').getByRole('button', { name: 'Delete' });
+  await remove.click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await remove.click();
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await expect(page.locator('page-wallet-settings')).toHaveCount(0);
+  await expect(lines).toHaveCount(0);
+  expect(await app.evaluate(({ profile }) => profile.getProfileLegacy())).toBeUndefined();
+
+  await start(page);
+  await expect(page.locator('page-home create-new-wallet')).toBeVisible();
+});
+
+test('a wallet service that does not answer is left again', async ({ page, errors }) => {
+  await start(page);
+  const { walletId } = await createWallet(page);
+  const setService = async (url: string) => {
+    await pushPage(page, 'WalletServiceUrlPage', { walletId });
+    await page.getByLabel('Wallet Service URL').fill(url);
+    const restart = page.waitForEvent('domcontentloaded');
+    await page.getByRole('button', { name: 'Save' }).click();
+    await restart;
+    await page.getByRole('tab', { name: 'Wallet' }).click();
+    await expect(page.locator('page-home wallet-item-content')).toHaveText(/Savings/);
+  };
+  const askService = async () =>
+    (await appOf(page)).evaluate(
+      ({ profile }, id) =>
+        new Promise((resolve) =>
+          profile.getWallet(id)!.getStatus({}, (error) => resolve(error?.message)),
+        ),
+      walletId,
+    );
+  for (const url of [' ', 'http://127.0.0.1:9/tws/api']) {
+    await setService(url);
+    expect(await askService()).toBeTruthy();
+  }
+  await setService('prod');
+  errors.splice(0); // Of the browser, which could not reach the service.
+  expect(await askService()).toBeUndefined();
 });

@@ -10,6 +10,25 @@ const XPUB =
   'xpub6CatWdiZiodmUeTDp8LT5or8nmbKNcuyvz7WyksVFkKB4RHwCD3XyuvPEbvqAQY3rAPshWcMLoP2fMFMKHPJ4ZeZXYVUhLv1VMrjPC7PW6V';
 
 export const WALLET_SETTINGS: Screen[] = [
+  { name: 'wallet-settings', open: (page) => openPage(page, 'WalletSettingsPage'), height: 1000 },
+  {
+    name: 'wallet-settings-without-key',
+    open: (page) => openPage(page, 'WalletSettingsPage', { canSign: false }),
+    height: 1000,
+  },
+  { name: 'wallet-settings-service', open: (page) => openPage(page, 'WalletServiceUrlPage') },
+  {
+    name: 'wallet-settings-history',
+    open: (page) =>
+      openPage(page, 'WalletTransactionHistoryPage', {
+        completeHistoryIsValid: true,
+        completeHistory: [{}],
+      }),
+  },
+  {
+    name: 'wallet-settings-history-none',
+    open: (page) => openPage(page, 'WalletTransactionHistoryPage'),
+  },
   { name: 'wallet-settings-name', open: (page) => openPage(page, 'WalletNamePage') },
   { name: 'wallet-settings-delete', open: (page) => openPage(page, 'WalletDeletePage') },
   {
@@ -32,7 +51,62 @@ export const WALLET_SETTINGS: Screen[] = [
       await page.getByRole('checkbox').click();
     },
   },
+  {
+    name: 'wallet-settings-addresses',
+    open: (page) => openAddresses(page),
+    height: 1700,
+  },
+  {
+    name: 'wallet-settings-addresses-failed',
+    open: (page) => openAddresses(page, 'fails'),
+  },
+  {
+    name: 'wallet-settings-addresses-loading',
+    open: (page) => openAddresses(page, 'waits'),
+  },
+  {
+    name: 'wallet-settings-addresses-all',
+    open: async (page) => {
+      await openAddresses(page);
+      await page.getByText('View all addresses').click();
+      await page.locator('page-all-addresses ion-item').first().waitFor();
+    },
+  },
 ];
+
+async function openAddresses(page: Page, service = 'answers'): Promise<void> {
+  await page.route('**/getFeeLevels', (route) =>
+    route.fulfill({
+      json: [{ level: 'normal', feePerKb: '10000', nbBlocks: 3 }],
+      headers: { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' },
+    }),
+  );
+  await openPage(page, 'WalletInformationPage');
+  const app = await appOf(page);
+  await app.evaluate(({ profile }, service) => {
+    const addresses = Array.from({ length: 8 }, (_, i) => ({
+      address: `qzm47qz5ue99y9yl4aca7jnz7dwgdenl85jkfx3zn${i}`,
+      path: `m/0/${i}`,
+      createdOn: 1_700_000_000 + i * 86_400,
+      amount: i * 123_456,
+    }));
+    const answer = (value: unknown) => (_: unknown, done: (...answer: unknown[]) => void) => {
+      if (service === 'answers') done(null, value);
+      if (service === 'fails') done(new Error('The service is out of order'));
+    };
+    Object.assign(profile.getWallet('w')!, {
+      coin: 'bch',
+      getMainAddresses: answer(addresses),
+      getBalance: answer({ byAddress: addresses.slice(0, 2) }),
+      getUtxos: answer([{ satoshis: 123_456 }, { satoshis: 1_000 }]),
+    });
+  }, service);
+  await pushPage(page, 'WalletAddressesPage', { walletId: 'w' });
+  await page
+    .getByText({ answers: 'Unused', fails: 'Could not', waits: 'Loading' }[service]!)
+    .first()
+    .waitFor();
+}
 
 function openExport(page: Page, facts?: object): Promise<void> {
   return openPage(page, 'WalletExportPage', facts);
@@ -55,6 +129,7 @@ async function openPage(page: Page, name: PageName, facts: object = {}): Promise
       network: 'livenet',
       rootPath: "m/48'/0'/0'",
       account: 0,
+      addressType: 'P2PKH',
       velkerId: 'ann',
       publicKeyRing: [{ xPubKey: XPUB }, { xPubKey: XPUB }],
     },
@@ -73,10 +148,10 @@ async function openPage(page: Page, name: PageName, facts: object = {}): Promise
     ...facts,
   };
   const app = await appOf(page);
-  await app.evaluate(
-    ({ profile }, wallet) => void (profile.wallet as Map<string, unknown>).set('w', wallet),
-    wallet,
-  );
-  await pushPage(page, name, { walletId: 'w', keyId: 'read-only' });
+  await app.evaluate(({ profile }, facts) => {
+    const wallet = { ...facts, isComplete: () => 'completeHistory' in facts };
+    (profile.wallet as Map<string, unknown>).set('w', wallet);
+  }, wallet);
+  await pushPage(page, name, { walletId: 'w' });
   await page.locator('.ion-page:last-child > ion-content').last().waitFor();
 }

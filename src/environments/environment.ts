@@ -13,6 +13,9 @@ export const env = {
   walletService,
   /** Takes the wallets' requests that would go to the default one. */
   secondWalletService: 'http://127.0.0.1:2053/tws/api',
+  /** Two more that users can name by a word: one for trials before a release, and one at home. */
+  stagingWalletService: walletService,
+  localWalletService: 'http://127.0.0.1:3232/tws/api',
   /** Tells people whether the wallet service is under maintenance. */
   statusPage: 'http://127.0.0.1:3230/health',
   ratesAPI: {

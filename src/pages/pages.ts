@@ -10,6 +10,8 @@ export const PAGES = {
   AddressbookPage: () => import('./settings/addressbook/addressbook.page'),
   AddressbookViewPage: () => import('./settings/addressbook/view/view.page'),
   AdvancedPage: () => import('./to-be-built'),
+  AllAddressesPage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-addresses/all-addresses/all-addresses.page'),
   AltCurrencyPage: () => import('./to-be-built'),
   AmountPage: () => import('./send/amount/amount.page'),
   ApiPage: () => import('./to-be-built'),
@@ -72,7 +74,8 @@ export const PAGES = {
   TxDetailsPage: () => import('./tx-details/tx-details.page'),
   TxpDetailsPage: () => import('./txp-details/txp-details.page'),
   VelkersPage: () => import('./add/velkers/velkers.page'),
-  WalletAddressesPage: () => import('./to-be-built'),
+  WalletAddressesPage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-addresses/wallet-addresses.page'),
   WalletBalancePage: () => import('./wallet-details/wallet-balance/wallet-balance.page'),
   WalletDeletePage: () => import('./settings/wallet-settings/wallet-delete/wallet-delete.page'),
   WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
@@ -94,7 +97,11 @@ export const PAGES = {
     import('./settings/wallet-settings/wallet-settings-advanced/wallet-information/wallet-information.page'),
   WalletNamePage: () => import('./settings/wallet-settings/wallet-name/wallet-name.page'),
   WalletSelectorComponent: () => import('../components/wallet-selector/wallet-selector.component'),
-  WalletSettingsPage: () => import('./to-be-built'),
+  WalletServiceUrlPage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-service-url/wallet-service-url.page'),
+  WalletSettingsPage: () => import('./settings/wallet-settings/wallet-settings.page'),
   WalletShowQrPage: () => import('./wallet-details/wallet-show-qr/wallet-show-qr.page'),
   WalletTabsPage: () => import('./wallet-tabs/wallet-tabs.page'),
+  WalletTransactionHistoryPage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-transaction-history/wallet-transaction-history.page'),
 };

@@ -37,12 +37,6 @@ export class DatafeedPage {
   protected readonly title = 'Trading signals';
 }
 
-@Component({ selector: 'page-wallet-addresses', imports: frame.imports, template: frame.template })
-export class WalletAddressesPage {
-  readonly walletId = input.required<string>();
-  protected readonly title = 'Wallet Addresses';
-}
-
 @Component({ selector: 'page-coinbase', imports: frame.imports, template: frame.template })
 export class CoinbasePage {
   /** Of a login, as the link back to the app holds them. */
@@ -79,12 +73,6 @@ export class ShapeshiftPage {
   readonly code = input<string | null>();
   readonly state = input<string | null>();
   protected readonly title = 'Exchange';
-}
-
-@Component({ selector: 'page-wallet-settings', imports: frame.imports, template: frame.template })
-export class WalletSettingsPage {
-  readonly walletId = input.required<string>();
-  protected readonly title = 'Wallet settings';
 }
 
 @Component({ selector: 'page-confirm-invoice', imports: frame.imports, template: frame.template })

@@ -10,4 +10,9 @@ export class AppWindow {
     const { App } = await import('@capacitor/app');
     await App.minimizeApp();
   }
+
+  /** Starts the app anew. */
+  reload(): void {
+    location.reload();
+  }
 }

@@ -20,6 +20,14 @@ describe('DateFormat', () => {
   });
 
   it.each([
+    [1, 'March 1st 2019, 02:07 pm'],
+    [12, 'March 12th 2019, 02:07 pm'],
+    [22, 'March 22nd 2019, 02:07 pm'],
+  ])('writes out day %d', (day, text) => {
+    expect(TestBed.inject(DateFormat).longDateTime(new Date(2019, 2, day, 14, 7))).toBe(text);
+  });
+
+  it.each([
     [0, 'now'],
     [59 * 1000, 'now'],
     [MINUTE, '1 minute ago'],

@@ -10,6 +10,15 @@ const UNITS = [
   ['minute', 60],
 ] as const;
 
+/** Of English days: 1st, 2nd, 3rd, 4th. */
+const ENDINGS: Partial<Record<Intl.LDMLPluralRule, string>> = {
+  one: 'st',
+  two: 'nd',
+  few: 'rd',
+  other: 'th',
+};
+const ORDINALS = new Intl.PluralRules('en', { type: 'ordinal' });
+
 /**
  * Writes dates in local time and in the app's language, unless another one is asked for. Templates
  * call it directly: what they show follows the language and the clock.
@@ -42,15 +51,22 @@ export class DateFormat {
   /** "01/05/2024 03:07 pm" */
   dateTime(time: number | Date): string {
     const date = new Date(time);
+    const [month, day] = [date.getMonth() + 1, date.getDate()].map(twoDigits);
+    return `${month}/${day}/${date.getFullYear()} ${this.time(date)}`;
+  }
+
+  /** "January 5th 2024, 03:07 pm" */
+  longDateTime(time: number | Date, language = this.language): string {
+    const date = new Date(time);
+    const day = date.getDate();
+    const ending = language === 'en' ? ENDINGS[ORDINALS.select(day)] : '';
+    return `${this.month(date, language)} ${day}${ending} ${date.getFullYear()}, ${this.time(date)}`;
+  }
+
+  private time(date: Date): string {
     const hours = date.getHours();
-    const [month, day, hour, minute] = [
-      date.getMonth() + 1,
-      date.getDate(),
-      hours % 12 || 12,
-      date.getMinutes(),
-    ].map((count) => String(count).padStart(2, '0'));
-    const half = hours < 12 ? 'am' : 'pm';
-    return `${month}/${day}/${date.getFullYear()} ${hour}:${minute} ${half}`;
+    const [hour, minute] = [hours % 12 || 12, date.getMinutes()].map(twoDigits);
+    return `${hour}:${minute} ${hours < 12 ? 'am' : 'pm'}`;
   }
 
   /** "5 minutes ago" */
@@ -71,4 +87,8 @@ export class DateFormat {
     const options = { style: 'unit', unit, unitDisplay: 'long', maximumFractionDigits: 1 } as const;
     return new Intl.NumberFormat(language, options).format(seconds / length);
   }
+}
+
+function twoDigits(count: number): string {
+  return String(count).padStart(2, '0');
 }

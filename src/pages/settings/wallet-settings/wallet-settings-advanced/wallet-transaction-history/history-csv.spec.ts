@@ -1,0 +1,66 @@
+import type { TxHistoryItem } from '../../../../../models/wallet';
+import { toCsv } from './history-csv';
+
+const HEADER = 'Date,Destination,Description,Amount,Currency,Txid,Creator,Velkers,Comment';
+const TIME = 1_551_794_820;
+const DATE = '2019-03-05T14:07:00.000Z';
+const tx = { time: TIME, txid: 'id', amount: 50_000_000, fees: 10_000 };
+const ann = { velkerName: 'Ann', type: 'accept' };
+const bob = { velkerName: 'Bob', type: 'accept' };
+
+function rowsOf(entry: object, currency = 'BTC', unitToSatoshi = 1e8): string[] {
+  const text = toCsv([entry as TxHistoryItem], currency, unitToSatoshi);
+  const [header, ...rows] = text.split('\r\n');
+  expect(header).toBe(HEADER);
+  expect(rows.pop()).toBe('');
+  return rows;
+}
+
+it.each([
+  [
+    'a payment, with its fee in a row of its own',
+    { action: 'sent', message: 'rent', addressTo: '1A', note: { body: 'March' }, actions: [ann] },
+    [
+      `${DATE},1A,rent,-0.50000000,BTC,id,,,March`,
+      `${DATE},Bitcoin Network Fees,,-0.00010000,BTC,,,,`,
+    ],
+  ],
+  [
+    'what only moved, which costs no more than its fee',
+    { action: 'moved' },
+    [
+      `${DATE},, Moved:0.50000000,0.00000000,BTC,id,,,`,
+      `${DATE},Bitcoin Network Fees,,-0.00010000,BTC,,,,`,
+    ],
+  ],
+  [
+    'what came in, whose fee others paid',
+    { action: 'received', time: undefined },
+    [',,,0.50000000,BTC,id,,,'],
+  ],
+  [
+    'who signed, if several did',
+    { action: 'sent', fees: 0, actions: [ann, bob], creatorName: 'Ann' },
+    [`${DATE},,,-0.50000000,BTC,id,Ann,Ann:accept - Bob:accept - ,`],
+  ],
+  [
+    'no name for an unknown creator',
+    { action: 'sent', fees: 0, actions: [bob, bob], creatorName: 'undefined' },
+    [`${DATE},,,-0.50000000,BTC,id,,Bob:accept - Bob:accept - ,`],
+  ],
+  [
+    'texts that would end a field',
+    { action: 'received', message: 'tea, "green"', note: { body: 'one\ntwo' } },
+    [`${DATE},,"tea, ""green""",0.50000000,BTC,id,,,"one\ntwo"`],
+  ],
+])('writes %s', (_case, entry, rows) => {
+  expect(rowsOf({ ...tx, ...entry })).toEqual(rows);
+});
+
+it.each([
+  ['NVX', 1e7, 15, '0.00000150'],
+  ['ETH', 1e18, 1_234_567_895_000_000_000, '1.23456790'],
+])('writes amounts of %s with eight decimals', (currency, unitToSatoshi, amount, text) => {
+  const [row] = rowsOf({ ...tx, action: 'received', amount }, currency, unitToSatoshi);
+  expect(row.split(',')[3]).toBe(text);
+});

@@ -1,0 +1,64 @@
+import type { TxHistoryItem } from '../../../../../models/wallet';
+
+const COLUMNS = [
+  'Date',
+  'Destination',
+  'Description',
+  'Amount',
+  'Currency',
+  'Txid',
+  'Creator',
+  'Velkers',
+  'Comment',
+] as const;
+
+type Row = Partial<Record<(typeof COLUMNS)[number], string>>;
+
+/** Writes a history for spreadsheets, as RFC 4180 has it. Fees stand in rows of their own. */
+export function toCsv(
+  history: readonly TxHistoryItem[],
+  currency: string,
+  unitToSatoshi: number,
+): string {
+  const inUnits = (amount: number) => (amount / unitToSatoshi).toFixed(8);
+  const rows = history.flatMap((tx) => toRows(tx, currency, inUnits));
+  const lines = rows.map((row) => COLUMNS.map((column) => quote(row[column] ?? '')));
+  return [COLUMNS, ...lines].map((line) => `${line.join(',')}\r\n`).join('');
+}
+
+function toRows(tx: TxHistoryItem, currency: string, inUnits: (amount: number) => string): Row[] {
+  const { action, amount, fees, message = '', actions = [], creatorName } = tx;
+  const date = formatDate(tx.time * 1000);
+  const isMoved = action === 'moved';
+  const row: Row = {
+    Date: date,
+    Destination: tx.addressTo,
+    Description: isMoved ? `${message} Moved:${inUnits(amount)}` : message,
+    Amount: isMoved ? inUnits(0) : (action === 'sent' ? '-' : '') + inUnits(amount),
+    Currency: currency,
+    Txid: tx.txid,
+    Comment: tx.note?.body,
+  };
+  if (actions.length > 1) {
+    // Old services wrote the word for a name that they didn't know.
+    row.Creator = creatorName === 'undefined' ? '' : creatorName;
+    row.Velkers = actions.map(({ velkerName, type }) => `${velkerName}:${type} - `).join('');
+  }
+  if (!fees || (action !== 'sent' && !isMoved)) return [row];
+  const fee: Row = {
+    Date: date,
+    Destination: 'Bitcoin Network Fees',
+    Amount: `-${inUnits(fees)}`,
+    Currency: currency,
+  };
+  return [row, fee];
+}
+
+/** Empty for what is no time. */
+function formatDate(milliseconds: number): string {
+  return new Date(milliseconds).toJSON() ?? '';
+}
+
+function quote(field: string): string {
+  return /[",\r\n]/.test(field) ? `"${field.replaceAll('"', '""')}"` : field;
+}
