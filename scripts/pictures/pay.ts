@@ -18,6 +18,7 @@ const OWN_ADDRESS = {
   eth: '0x9858EfFD232B4033E47d90003D41EC34EcaEda94',
 };
 const RATES = { btc: 96_841.5, bch: 512.4, nvx: 0.2325, eth: 3_306.17 };
+const IN_TIME = new Date(Date.now() + 847_000).toISOString();
 const LONG = 'Savings of the whole family for the house by the lake';
 
 type Params = Partial<PageParams<'ConfirmPage'>>;
@@ -30,6 +31,7 @@ interface Facts {
   /** Fields of the payment that are found out later. */
   tx?: object;
   toBalance?: string;
+  merchantFeeLabel?: string;
 }
 
 const payment = (name: string, params: Params, facts?: Facts, then?: (page: Page) => unknown) => ({
@@ -83,12 +85,17 @@ export const PAY: Screen[] = [
     { toBalance: '0.75 BTC' },
   ),
   payment('several', SEVERAL, {}, (page) => page.getByText('Multiple recipients').click()),
-  payment('request', request(new Date(Date.now() + 847_000).toISOString()), {
+  payment('request', request(IN_TIME), {
     tx: { paypro: { verified: true, host: 'shop.example.com:8443' } },
   }),
   payment('request-expired', request('2020-01-01'), {
     tx: { paypro: { verified: false, host: 'shop.example.com:8443' } },
   }),
+  payment(
+    'request-fee',
+    { ...request(IN_TIME), requiredFeeRate: 20 },
+    { merchantFeeLabel: 'This payment requires a miner fee of:' },
+  ),
   payment('max', { coin: 'nvx', useSendMax: true }, { tx: { amount: '1234567891234567' } }),
   payment('waiting', { coin: 'btc', amount: 123_456 }, { dryRun: null }),
   payment('no-wallet', { coin: 'eth', amount: '70000000000000000' }, { wallet: null }),
@@ -101,6 +108,11 @@ export const PAY: Screen[] = [
     'testnet',
     { coin: 'eth', network: 'testnet', amount: '1234567890123456789012', name: LONG },
     { wallet: { name: LONG, network: 'testnet' }, dryRun: { fee: 168e12, feeRatePerStr: '0.00%' } },
+  ),
+  payment('too-much', { coin: 'btc', amount: 5e12 }, { dryRun: null }, (page) =>
+    page.locator('page-confirm').evaluate((element) => {
+      ng.getComponent<Confirm>(element).showInsufficientFundsInfoSheet();
+    }),
   ),
   payment('fee', { coin: 'btc', amount: 1e6 }, {}, (page) => chooseFee(page)),
   payment('fee-levels', { coin: 'btc', amount: 1e6 }, {}, (page) => chooseFee(page, 'Economy')),
@@ -140,7 +152,7 @@ async function chooseFee(page: Page, level?: string, rate = ''): Promise<void> {
 async function openConfirm(
   page: Page,
   { coin = 'btc', ...params }: Params,
-  { wallet = {}, dryRun = { fee: 4512, feeRatePerStr: '0.52%' }, tx, toBalance }: Facts = {},
+  { wallet = {}, dryRun = { fee: 4512, feeRatePerStr: '0.52%' }, ...facts }: Facts = {},
 ): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await pushPage(page, 'ConfirmPage', { coin, toAddress: ADDRESS[coin], ...params });
@@ -155,7 +167,7 @@ async function openConfirm(
     ...wallet,
   };
   await page.locator('page-confirm').evaluate(
-    (element, { rate, payer, dryRun, tx, toBalance, address }) => {
+    (element, { rate, payer, dryRun, tx, toBalance, merchantFeeLabel, address }) => {
       const page = ng.getComponent<Confirm>(element);
       const { rates, ratesAvailable } = page.txFormat.rate;
       const { coin } = page.tx();
@@ -166,10 +178,11 @@ async function openConfirm(
       page.wallet = payer;
       page.fromAddress.set(address);
       if (page.tx().paypro) page.countdown.start(page.paypro()?.expires);
+      page.merchantFeeLabel.set(merchantFeeLabel);
       if (toBalance) page.toWallet.set({ cachedStatus: { totalBalanceStr: toBalance } });
       if (dryRun) page.tx().txp = { w: dryRun };
     },
-    { rate: RATES[coin], payer, dryRun, tx, toBalance, address: OWN_ADDRESS[coin] },
+    { rate: RATES[coin], payer, dryRun, ...facts, address: OWN_ADDRESS[coin] },
   );
 }
 
@@ -178,6 +191,8 @@ interface Confirm {
   feeProvider: { cache: object };
   countdown: { start(expires?: string): void };
   fromAddress: { set(address: string): void };
+  merchantFeeLabel: { set(text?: string): void };
+  showInsufficientFundsInfoSheet(): void;
   paypro(): { expires?: string } | undefined;
   toWallet: { set(wallet: object): void };
   tx(): { coin: string; paypro?: object; txp: object };
