@@ -1,5 +1,6 @@
 import { type Browser, type Page, expect } from '@playwright/test';
 import { encrypt } from '../wallet-client/crypto-helper';
+import { PROFILE, test as onPhone } from './phone';
 import { collectErrors, test } from './test';
 import { appOf, createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
 
@@ -171,6 +172,50 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
   await goWithoutPassword(page);
   const wallet = page.locator('page-home ion-item').filter({ hasText: 'Größe' });
   await expect(wallet).toContainText('0.25');
+});
+
+onPhone('the text of a backup is pasted on a phone', async ({ browser, page, phone, services }) => {
+  const { backup } = await makeWalletElsewhere(browser, services, { name: 'Savings' });
+  phone.files.set('profile', PROFILE);
+  await openWalletTab(page);
+  await pushPage(page, 'ImportWalletPage');
+  await page.getByText('File/Text').click();
+  await page.getByLabel('Paste the backup').fill(`${encrypt('secret', backup)}\n`);
+  await page.getByLabel('Password').fill('secret');
+  await page.getByRole('button', { name: 'Import' }).click();
+  await goWithoutPassword(page);
+  await expect(page.locator('page-home')).toContainText('Savings');
+});
+
+onPhone('phrases that earlier versions left are read', async ({ errors, page, phone }) => {
+  const phrase = 'legal winner thank year wave sausage worth useful legal winner thank yellow';
+  const credentials = [
+    null,
+    { walletName: 'Watching', coin: 'btc' },
+    { walletName: 'Plain', coin: 'btc', network: 'livenet', mnemonic: phrase },
+    {
+      ...{ walletName: 'Locked', coin: 'bch', network: 'testnet', mnemonic: '' },
+      mnemonicEncrypted: encrypt('secret', phrase),
+      xPrivKeyEncrypted: encrypt('secret', 'xprv'),
+    },
+  ];
+  phone.files.set('profile', PROFILE);
+  phone.files.set('profileOld', JSON.stringify({ credentials }));
+  await openWalletTab(page);
+  await pushPage(page, 'WalletRecoverPage');
+  await expect(page.locator('wallet-recover-page ion-item')).toHaveText(['Plain', 'Locked']);
+  await page.getByText('Plain').click();
+  await expect(page.getByText(phrase)).toBeVisible();
+  await page.locator('wallet-mnemonic-recover-page ion-back-button').click();
+
+  await page.getByText('Locked').click();
+  await page.getByLabel('Password').fill('guess');
+  await page.getByRole('button', { name: 'Enter' }).click();
+  await answer(page, 'Could Not Decrypt', 'GOT IT');
+  expect(errors.splice(0)).toHaveLength(1);
+  await page.getByLabel('Password').fill('secret');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText(phrase)).toBeVisible();
 });
 
 interface Elsewhere {

@@ -48,7 +48,7 @@ export const PAGES = {
   NotificationsPage: () => import('./to-be-built'),
   OnboardingPage: () => import('./onboarding/onboarding.page'),
   OptionsSheetComponent: () => import('../components/options-sheet/options-sheet.component'),
-  PaperWalletPage: () => import('./to-be-built'),
+  PaperWalletPage: () => import('./paper-wallet/paper-wallet.page'),
   PinModalPage: () => import('./pin/pin-modal/pin-modal.page'),
   ProposalsPage: () => import('./home/proposals/proposals.page'),
   QuenroCardIntroPage: () => import('./to-be-built'),
@@ -95,7 +95,10 @@ export const PAGES = {
     import('./settings/wallet-group-settings/wallet-group-settings.page'),
   WalletInformationPage: () =>
     import('./settings/wallet-settings/wallet-settings-advanced/wallet-information/wallet-information.page'),
+  WalletMnemonicRecoverPage: () =>
+    import('./settings/advanced/wallet-recover-page/wallet-mnemonic-recover-page/wallet-mnemonic-recover.page'),
   WalletNamePage: () => import('./settings/wallet-settings/wallet-name/wallet-name.page'),
+  WalletRecoverPage: () => import('./settings/advanced/wallet-recover-page/wallet-recover.page'),
   WalletSelectorComponent: () => import('../components/wallet-selector/wallet-selector.component'),
   WalletServiceUrlPage: () =>
     import('./settings/wallet-settings/wallet-settings-advanced/wallet-service-url/wallet-service-url.page'),

@@ -82,12 +82,6 @@ export class ConfirmInvoicePage {
   protected readonly title = 'Confirm';
 }
 
-@Component({ selector: 'page-paper-wallet', imports: frame.imports, template: frame.template })
-export class PaperWalletPage {
-  readonly privateKey = input<string>();
-  protected readonly title = 'Sweep paper wallet';
-}
-
 @Component({
   selector: 'page-quenro-card-top-up',
   imports: frame.imports,

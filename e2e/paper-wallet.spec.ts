@@ -1,0 +1,124 @@
+import { type Page, expect } from '@playwright/test';
+import { hash160 } from '@scure/btc-signer/utils.js';
+import { encodeAddress } from '../wallet-client/addresses/codec';
+import { type PaperKey, paperKeyText, paperPublicKey } from '../wallet-client/private-keys';
+import { test } from './test';
+import { appOf, createWallet, pushPage, skipBackup } from './wallets';
+
+const ENCRYPTED = '6PRVWUbkzzsbcVac2qwfssoUJAN1Xhrg6bNk8J7Nzm5H7kxEbn2Nh2ZoGg';
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+});
+
+test('a paper wallet is swept into the wallet that is chosen', async ({
+  errors,
+  page,
+  services,
+}) => {
+  await makeWallet(page, 'Cash', 'bch');
+  await makeWallet(page, 'Daily');
+  const walletId = await makeWallet(page, 'Savings');
+  const key = newPaperKey();
+  await pushPage(page, 'ScanPage');
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  await answer(page, 'No funds found');
+  await expect(page.locator('page-paper-wallet')).toHaveCount(0);
+
+  await fundPaper(services, key, '5000000');
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  const sweeper = page.locator('page-paper-wallet');
+  await expect(sweeper.locator('.amount')).toHaveText(['0.05 BTC']);
+  await sweeper.getByText('Daily').click();
+  const sheet = page.locator('wallet-selector');
+  await expect(sheet.locator('ion-item')).toHaveCount(2);
+  await sheet.getByText('Savings').click();
+  await expect(sweeper.getByText('Savings')).toBeVisible();
+
+  await control(services, 'PUT', '/faults', [{ path: '/broadcastRawTx', times: 1, status: 500 }]);
+  const sweep = sweeper.getByRole('button', { name: 'Sweep' });
+  await sweep.click();
+  await expect(page.getByRole('alertdialog', { name: 'Error sweeping wallet:' })).toBeVisible();
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  expect(errors.splice(0).join()).not.toContain(paperKeyText(key, 'livenet'));
+
+  await sweep.click();
+  await expect(page.getByText('Sweep Completed')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('page-paper-wallet, page-scan')).toHaveCount(0);
+  const app = await appOf(page);
+  const received = () =>
+    app.evaluate(
+      ({ profile }, id) => profile.getWallet(id)?.cachedStatus?.totalBalanceSat,
+      walletId,
+    );
+  // All but the fee.
+  await expect.poll(received, { timeout: 30_000 }).toBeGreaterThan(4_980_000);
+});
+
+test('an encrypted paper wallet opens by its passphrase only', async ({
+  errors,
+  page,
+  services,
+}) => {
+  test.slow(); // Opening one takes a second or more, by design.
+  await makeWallet(page, 'Daily');
+  const privateKey = Uint8Array.from(
+    Buffer.from('cbf4b9f70470856bb4f40f80b87edb90865997ffee6df315ab166d713af433a5', 'hex'),
+  );
+  await fundPaper(services, { privateKey, isCompressed: false }, '1000000');
+  for (const passphrase of ['guess', 'TestingOneTwoThree']) {
+    await pushPage(page, 'PaperWalletPage', { privateKey: ENCRYPTED });
+    await expect(page.getByText('Private key encrypted. Enter password')).toBeVisible();
+    await page.getByRole('alertdialog').getByRole('textbox').fill(passphrase);
+    await page.getByRole('button', { name: 'Ok', exact: true }).click();
+    if (passphrase !== 'guess') continue;
+    await answer(page, 'Wrong password');
+    await expect(page.locator('page-paper-wallet')).toHaveCount(0);
+    expect(errors.splice(0)).toHaveLength(1);
+  }
+  await expect(page.locator('page-paper-wallet .amount')).toHaveText(['0.01 BTC']);
+});
+
+test('a paper wallet needs a wallet that can receive', async ({ page }) => {
+  await createWallet(page, { name: 'Not backed up' });
+  await pushPage(page, 'PaperWalletPage', { privateKey: ENCRYPTED });
+  await answer(page, 'No wallets available to receive funds');
+  await expect(page.locator('page-paper-wallet')).toHaveCount(0);
+});
+
+async function makeWallet(page: Page, name: string, coin?: 'bch'): Promise<string> {
+  const { keyId, walletId } = await createWallet(page, { name, coin });
+  await skipBackup(page, keyId);
+  return walletId;
+}
+
+async function answer(page: Page, text: string): Promise<void> {
+  await expect(page.getByText(text)).toBeVisible();
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+}
+
+function newPaperKey(): PaperKey {
+  return { privateKey: crypto.getRandomValues(new Uint8Array(32)), isCompressed: true };
+}
+
+async function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {
+  const target = { type: 'pkh', hash: hash160(paperPublicKey(key)) } as const;
+  const address = encodeAddress('btc', 'livenet', target);
+  const payment = { coin: 'btc', network: 'livenet', address, amount };
+  await control(services, 'POST', '/faucet', payment);
+  await control(services, 'POST', '/mine', payment);
+}
+
+async function control(
+  services: Record<string, string>,
+  method: string,
+  path: string,
+  body: object,
+): Promise<void> {
+  const headers = { 'content-type': 'application/json' };
+  const request = { method, headers, body: JSON.stringify(body) };
+  const { ok } = await fetch(services['control'] + path, request);
+  expect(ok).toBe(true);
+}

@@ -1,0 +1,224 @@
+import { Component, inject, input, signal, viewChild } from '@angular/core';
+import {
+  IonBackButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { chevronDown, chevronUp } from 'ionicons/icons';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../../components/page-stack/page-stack.directive';
+import type { Wallet } from '../../models/wallet';
+import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
+import { TranslatePipe } from '../../pipes/translate.pipe';
+import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
+import { FeeProvider } from '../../providers/fee/fee.provider';
+import { Logger } from '../../providers/logger/logger';
+import { NavigationProvider } from '../../providers/navigation/navigation.provider';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../providers/overlay/overlay.provider';
+import { PopupProvider } from '../../providers/popup/popup.provider';
+import { forbidPictures } from '../../providers/privacy/forbid-pictures';
+import { ProfileProvider } from '../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { answerOf } from '../../providers/twc/answer-of';
+import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
+import { WalletProvider } from '../../providers/wallet/wallet.provider';
+import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
+
+/** What the key holds of one coin, in base units. */
+interface Funds {
+  coin: CoinCode;
+  balance: number;
+}
+
+/** Moves all that a printed private key holds of one coin into a wallet. */
+@Component({
+  selector: 'page-paper-wallet',
+  imports: [
+    ApprovalFooter,
+    IonBackButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonTitle,
+    IonToolbar,
+    SatToUnitPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './paper-wallet.page.html',
+})
+export class PaperWalletPage {
+  /** As it was scanned: plain, or encrypted with a passphrase. */
+  readonly privateKey = input.required<string>();
+
+  private readonly fees = inject(FeeProvider);
+  private readonly logger = inject(Logger);
+  private readonly navigation = inject(NavigationProvider);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly popup = inject(PopupProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+  private readonly walletProvider = inject(WalletProvider);
+  private readonly footer = viewChild.required(ApprovalFooter);
+
+  protected readonly icons = { chevronDown, chevronUp };
+  protected readonly balances = signal<readonly Funds[]>([]);
+  protected readonly selectedWallet = signal<Wallet | undefined>(undefined);
+  protected readonly isOpenSelector = signal(false);
+
+  /** Those that can receive. After the scan, those of the coins that were found. */
+  private wallets = inject(ProfileProvider)
+    .getWallets({ onlyComplete: true, network: 'livenet' })
+    .filter(({ coin, needsBackup }) => !needsBackup && (coin === 'btc' || coin === 'bch'));
+  /** The scanned key, decrypted. */
+  private plainKey?: string;
+  private hasScanned = false;
+  private isShown = false;
+
+  constructor() {
+    forbidPictures();
+  }
+
+  ionViewWillEnter(): void {
+    this.stack.swipeBack = false;
+  }
+
+  async ionViewDidEnter(): Promise<void> {
+    this.isShown = true;
+    if (this.hasScanned) return;
+    this.hasScanned = true;
+    if (this.wallets.length) await this.scanFunds();
+    else
+      await this.giveUp('Error', this.translate.instant('No wallets available to receive funds'));
+  }
+
+  ionViewWillLeave(): void {
+    this.stack.swipeBack = true;
+    this.isShown = false;
+  }
+
+  private async scanFunds(): Promise<void> {
+    const isEncrypted = this.privateKey().startsWith('6P');
+    const passphrase = isEncrypted ? await this.askForPassphrase() : null;
+    this.onGoingProcess.set('scanning');
+    try {
+      this.plainKey = isEncrypted ? await this.decrypt(passphrase) : this.privateKey();
+      const coins = [...new Set(this.wallets.map(({ coin }) => coin))];
+      const scans = await Promise.all(coins.map((coin) => this.scanCoin(coin)));
+      this.balances.set(scans.filter(({ balance }) => balance > 0));
+    } catch (error) {
+      this.onGoingProcess.clear();
+      this.logger.error(error);
+      await this.giveUp(this.translate.instant('Error scanning funds:'), this.twcError.msg(error));
+      return;
+    }
+    this.onGoingProcess.clear();
+    const found = this.balances().map(({ coin }) => coin);
+    this.wallets = this.wallets.filter(({ coin }) => found.includes(coin));
+    this.selectedWallet.set(this.wallets[0]);
+    if (!found.length) await this.giveUp('Error', this.translate.instant('No funds found'));
+  }
+
+  /** Gives null when it was cancelled. */
+  private askForPassphrase(): Promise<string | null> {
+    const text = this.translate.instant('Private key encrypted. Enter password');
+    return this.popup.showPrompt(null, text, { type: 'password' });
+  }
+
+  private decrypt(passphrase: string | null): Promise<string> {
+    return answerOf((done) =>
+      this.wallets[0].decryptBIP38PrivateKey(this.privateKey(), passphrase ?? '', null, done),
+    );
+  }
+
+  private async scanCoin(coin: CoinCode): Promise<Funds> {
+    const wallet = this.wallets.find((wallet) => wallet.coin === coin)!;
+    const balance = await answerOf<number>((done) =>
+      wallet.getBalanceFromPrivateKey(this.plainKey!, coin, done),
+    );
+    return { coin, balance };
+  }
+
+  private async giveUp(title: string, text: string): Promise<void> {
+    await this.popup.showAlert(title, text);
+    // A link may have opened another page meanwhile.
+    if (this.isShown) await this.stack.pop();
+  }
+
+  protected showWallets(): void {
+    this.isOpenSelector.set(true);
+    const sheet = this.sheets.createWalletSelector({
+      wallets: this.wallets,
+      selectedWalletId: this.selectedWallet()?.id,
+      title: 'Transfer to',
+    });
+    sheet.onDidDismiss((wallet) => {
+      this.isOpenSelector.set(false);
+      if (wallet) this.selectedWallet.set(wallet);
+    });
+    void sheet.present();
+  }
+
+  protected async sweepWallet(): Promise<void> {
+    this.onGoingProcess.set('sweepingWallet');
+    try {
+      const { address, txid } = await this.sweep(this.selectedWallet()!);
+      this.logger.debug(`Success sweep. Destination address:${address} - transaction id: ${txid}`);
+    } catch (error) {
+      this.onGoingProcess.clear();
+      this.logger.error(error);
+      const title = this.translate.instant('Error sweeping wallet:');
+      await this.popup.showAlert(title, this.twcError.msg(error));
+      this.footer().isConfirmed(false);
+      return;
+    }
+    this.onGoingProcess.clear();
+    await this.openFinishModal();
+  }
+
+  private async sweep(wallet: Wallet): Promise<{ address: string; txid: string }> {
+    const { coin } = wallet;
+    const address = await this.walletProvider.getAddress(wallet, true);
+    const build = async (fee?: number) => {
+      const tx = await answerOf<{ serialize(): string }>((done) =>
+        wallet.buildTxFromPrivateKey(this.plainKey!, address, { coin, fee }, done),
+      );
+      return tx.serialize();
+    };
+    // The fee goes by the size, which only the signed transaction tells.
+    const size = (await build()).length / 2;
+    const level = this.fees.getCurrentFeeLevel();
+    const feePerKb = (await this.fees.getFeeRate(coin, 'livenet', level))!;
+    const rawTx = await build(Math.round((feePerKb * size) / 1000));
+    const txid = await answerOf<string>((done) =>
+      wallet.broadcastRawTx({ rawTx, network: 'livenet', coin }, done),
+    );
+    return { address, txid };
+  }
+
+  private async openFinishModal(): Promise<void> {
+    const params = {
+      finishText: this.translate.instant('Sweep Completed'),
+      finishComment: this.translate.instant('Check the transaction on your wallet details'),
+    };
+    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
+    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
+  }
+}
