@@ -159,7 +159,7 @@ interface App {
   profile: { getTxps(): Promise<object> };
 }
 
-function playPhone(page: Page): Promise<void> {
+export function playPhone(page: Page): Promise<void> {
   return page.evaluate(() => {
     const app = ng.getComponent<App>(document.querySelector('app-root'));
     app.platformProvider.isPhoneShell = true;

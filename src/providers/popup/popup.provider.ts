@@ -56,8 +56,10 @@ export class PopupProvider {
     cancelText?: string | null,
   ): Promise<string | null> {
     const { defaultText, placeholder, type = 'text' } = opts;
+    // A screen reader has nothing else to call the field by.
+    const attributes = { onKeyDown, 'aria-label': title ?? message };
     const { data, role } = await this.ask(title, message, {
-      inputs: [{ name: 'text', value: defaultText, placeholder, type, attributes: { onKeyDown } }],
+      inputs: [{ name: 'text', value: defaultText, placeholder, type, attributes }],
       buttons: [this.cancelButton(cancelText), this.okButton(okText)],
       cssClass: opts.useDanger ? 'danger' : '',
       backdropDismiss: !!opts.enableBackdropDismiss,
