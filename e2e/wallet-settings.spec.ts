@@ -286,3 +286,39 @@ test('a wallet service that does not answer is left again', async ({ page, error
   errors.splice(0); // Of the browser, which could not reach the service.
   expect(await askService()).toBeUndefined();
 });
+
+test('a wallet is duplicated with its keys and their password', async ({ page, errors }) => {
+  await start(page);
+  const { keyId, walletId } = await createWallet(page, { account: 1 });
+  await skipBackup(page, keyId);
+  await lockKey(page, keyId);
+  const duplicate = page.getByRole('button', { name: 'Duplicate to BCH' });
+
+  await pushPage(page, 'WalletDuplicatePage', { walletId });
+  await duplicate.click();
+  await answer(page, 'guess');
+  await page.getByText('Could not duplicate: Wrong password').waitFor();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await duplicate.click();
+  await answer(page, 'secret');
+  await expect(duplicate).toHaveCount(0);
+  // Of the browser: the service had no such wallet.
+  expect(errors.splice(0)).toEqual([expect.stringContaining('401')]);
+
+  const app = await appOf(page);
+  const [source, copy] = await app.evaluate(({ keys, profile }) =>
+    profile.getWallets().map(({ coin, name, credentials, keyId }) => {
+      const { xPubKey, rootPath } = credentials;
+      return { coin, name, keys: { xPubKey, rootPath, ...keys.get(keyId, 'secret') }, keyId };
+    }),
+  );
+  expect(copy).toMatchObject({ coin: 'bch', name: 'Savings [BCH duplicate]' });
+  expect(source.keys).toMatchObject(copy.keys);
+  const locked = (id: string) => app.evaluate(({ keys }, id) => keys.isPrivKeyEncrypted(id), id);
+  expect(await locked(copy.keyId)).toBe(true);
+  expect(await locked(source.keyId)).toBe(true);
+
+  await pushPage(page, 'WalletDuplicatePage', { walletId });
+  await page.getByText('Already duplicated').waitFor();
+  await expect(duplicate).toBeDisabled();
+});

@@ -28,7 +28,7 @@ export interface KeySecrets {
   xPrivKey: string;
 }
 
-export interface LegacyOptions {
+export interface LegacyOptions extends Pick<KeyRecord, 'compliantDerivation'> {
   useLegacyCoinType?: boolean;
   useLegacyPurpose?: boolean;
 }
@@ -74,7 +74,7 @@ export class Key implements KeyRecord {
       mnemonic,
       xPrivKey: master.privateExtendedKey,
       mnemonicHasPassphrase: !!passphrase,
-      ...legacyPathsOf(legacy),
+      ...legacyFieldsOf(legacy),
     });
   }
 
@@ -83,7 +83,7 @@ export class Key implements KeyRecord {
     return newKey(readPrivateKey(xPrivKey), {
       xPrivKey,
       mnemonicHasPassphrase: false,
-      ...legacyPathsOf(legacy),
+      ...legacyFieldsOf(legacy),
     });
   }
 
@@ -188,8 +188,13 @@ export class Key implements KeyRecord {
   }
 }
 
-function legacyPathsOf({ useLegacyCoinType, useLegacyPurpose }: LegacyOptions): LegacyPaths {
-  return { use44forMultisig: !!useLegacyPurpose, use0forBCH: !!useLegacyCoinType };
+function legacyFieldsOf(options: LegacyOptions) {
+  const { useLegacyCoinType, useLegacyPurpose, compliantDerivation } = options;
+  return {
+    use44forMultisig: !!useLegacyPurpose,
+    use0forBCH: !!useLegacyCoinType,
+    compliantDerivation,
+  };
 }
 
 export function readPrivateKey(text: string): HDKey {

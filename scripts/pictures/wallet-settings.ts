@@ -29,6 +29,19 @@ export const WALLET_SETTINGS: Screen[] = [
     name: 'wallet-settings-history-none',
     open: (page) => openPage(page, 'WalletTransactionHistoryPage'),
   },
+  {
+    name: 'wallet-settings-duplicate',
+    open: (page) =>
+      openPage(page, 'WalletDuplicatePage', { credentials: { rootPath: "m/44'/0'/0'" } }),
+  },
+  {
+    name: 'wallet-settings-duplicate-needs-backup',
+    open: (page) =>
+      openPage(page, 'WalletDuplicatePage', {
+        credentials: { rootPath: "m/44'/0'/0'" },
+        needsBackup: true,
+      }),
+  },
   { name: 'wallet-settings-name', open: (page) => openPage(page, 'WalletNamePage') },
   { name: 'wallet-settings-delete', open: (page) => openPage(page, 'WalletDeletePage') },
   {

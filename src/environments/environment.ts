@@ -55,6 +55,8 @@ export const env = {
   encryptPasswordHelp: `${SERVICES}/fernwick/encrypt-password`,
   /** Tells which addresses of Bitcoin Cash are paid. */
   cashAddressHelp: `${SERVICES}/fernwick/cash-addresses`,
+  /** Tells how to reach coins that Bitcoin addresses hold on the chain of Bitcoin Cash. */
+  duplicateHelp: `${SERVICES}/fernwick/duplicates`,
   /** Tells why people of some countries can't be served. */
   bannedCountriesHelp: `${SERVICES}/fernwick/countries`,
   /** Tells why small amounts can be too small to spend. */

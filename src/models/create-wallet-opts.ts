@@ -32,4 +32,6 @@ export interface CreateWalletOpts {
   derivationStrategy?: string;
   useLegacyPurpose?: boolean;
   useLegacyCoinType?: boolean;
+  /** False for keys of early wallets, which derive in a way of their own. */
+  compliantDerivation?: boolean;
 }

@@ -79,6 +79,8 @@ export const PAGES = {
   WalletBalancePage: () => import('./wallet-details/wallet-balance/wallet-balance.page'),
   WalletDeletePage: () => import('./settings/wallet-settings/wallet-delete/wallet-delete.page'),
   WalletDetailsPage: () => import('./wallet-details/wallet-details.page'),
+  WalletDuplicatePage: () =>
+    import('./settings/wallet-settings/wallet-settings-advanced/wallet-duplicate/wallet-duplicate.page'),
   WalletExportPage: () =>
     import('./settings/wallet-settings/wallet-settings-advanced/wallet-export/wallet-export.page'),
   WalletGroupDeletePage: () =>

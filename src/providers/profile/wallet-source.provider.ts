@@ -217,8 +217,8 @@ export class WalletSource {
   private async seedKey(opts: CreateWalletOpts): Promise<Key> {
     const Key = this.twc.getKey();
     const { mnemonic, passphrase, extendedPrivateKey, keyId } = opts;
-    const { useLegacyCoinType, useLegacyPurpose } = opts;
-    const legacy = { useLegacyCoinType, useLegacyPurpose };
+    const { useLegacyCoinType, useLegacyPurpose, compliantDerivation } = opts;
+    const legacy = { useLegacyCoinType, useLegacyPurpose, compliantDerivation };
     await this.twc.loadWordLists();
     if (mnemonic) {
       try {
