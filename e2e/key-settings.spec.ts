@@ -4,6 +4,9 @@ import { readQr } from './read-qr';
 import { test } from './test';
 import { appOf, createWallet, pushPage, skipBackup } from './wallets';
 
+const XPRIV =
+  'xprv9s21ZrQH143K3GJpoapnV8SFfukcVBSfeCficPSGfubmSFDxo1kuHnLisriDvSnRRuL2Qrg5ggqHKNVpxR86QEC8w35uxmGoggxtQTPvfUu';
+
 const settings = (page: Page) => page.locator('page-wallet-group-settings');
 const toggle = (page: Page) =>
   settings(page).getByRole('switch', { name: 'Request Encrypt Password' });
@@ -96,6 +99,14 @@ test('the extended private key is copied, but never shown', async ({ context, pa
   await expect(page.getByText('Copied to Clipboard')).toBeVisible();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^xprv/);
   expect(await page.content()).not.toContain('xprv');
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+
+  await test.step('it is all that a key made from one can hand on', async () => {
+    const { keyId } = await createWallet(page, { extendedPrivateKey: XPRIV });
+    await pushPage(page, 'WalletGroupSettingsPage', { keyId });
+    await expect(settings(page)).toContainText('Extended Private Key');
+    await expect(settings(page)).not.toContainText('Export Key');
+  });
 });
 
 test('wallets keep the order that the user gave them', async ({ page }) => {
@@ -106,6 +117,11 @@ test('wallets keep the order that the user gave them', async ({ page }) => {
     (await settings(page).locator(lines).allInnerTexts()).map((text) => text.trim());
   await pushPage(page, 'WalletGroupSettingsPage', { keyId });
   await expect(settings(page)).toContainText('This key contains 3 wallets.');
+
+  await settings(page).getByRole('button', { name: 'Help' }).click();
+  await expect(page.getByText('The "Key" to your funds')).toBeAttached();
+  await page.keyboard.press('Escape');
+  await expect(page.locator('page-wallet-group-onboarding')).toHaveCount(0);
 
   await settings(page).getByRole('button', { name: 'Reorder' }).click();
   const [handle, target] = await Promise.all(
@@ -138,8 +154,23 @@ test('a key goes with all its wallets, and comes back by its code', async ({ pag
   expect(code).toMatchObject({ type: '1', hasPassphrase: false });
 
   await pushPage(page, 'WalletGroupDeletePage', { keyId });
-  await page.locator('page-wallet-group-delete').getByRole('button', { name: 'Delete' }).click();
-  await answer(page, 'Are you sure you want to delete');
+  const remove = async () => {
+    await page.locator('page-wallet-group-delete').getByRole('button', { name: 'Delete' }).click();
+    await answer(page, 'Are you sure you want to delete');
+  };
+  await test.step('a full disk is told, and the next try goes through', async () => {
+    const fill = (isFull: boolean) =>
+      app.evaluate(({ profile }, isFull) => {
+        const full = () => Promise.reject(new Error('The disk is full'));
+        Object.assign(profile, { storeProfileIfDirty: full });
+        if (!isFull) delete (profile as Partial<typeof profile>).storeProfileIfDirty;
+      }, isFull);
+    await fill(true);
+    await remove();
+    await answer(page, 'The disk is full');
+    await fill(false);
+    await remove();
+  });
   await expect(page.locator('page-wallet-group-delete')).toHaveCount(0);
   await page.reload();
   await page.getByRole('tab', { name: 'Wallet' }).click();

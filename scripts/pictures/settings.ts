@@ -6,11 +6,24 @@ import type { Screen } from './screens';
 /** The settings of the app and of its keys. */
 export const SETTINGS: Screen[] = [
   { name: 'settings-none', open: (page) => openPage(page, 'SettingsPage', undefined, []) },
-  { name: 'settings', open: (page) => openPage(page, 'SettingsPage'), height: 1800 },
+  {
+    name: 'settings',
+    open: async (page) => {
+      await openPage(page, 'SettingsPage');
+      await connectServices(page);
+    },
+    height: 1800,
+  },
   { name: 'settings-lock', open: (page) => openPage(page, 'LockPage', undefined, []) },
   { name: 'settings-lock-backup', open: (page) => openPage(page, 'LockPage') },
   { name: 'key-settings', open: (page) => openKey(page), height: 1500 },
-  { name: 'key-settings-one', open: (page) => openKey(page, {}, 1) },
+  {
+    name: 'key-settings-end',
+    open: async (page) => {
+      await openKey(page, { needsBackup: false, isPrivKeyEncrypted: true }, 1);
+      await page.getByText('Delete').scrollIntoViewIfNeeded();
+    },
+  },
   {
     name: 'key-settings-reorder',
     open: async (page) => {
@@ -90,5 +103,27 @@ async function openKey(page: Page, group: object = {}, count = 3): Promise<void>
   await openPage(page, 'WalletGroupSettingsPage', { keyId: 'k' }, WALLETS.slice(0, count), {
     ...GROUP,
     ...group,
+  });
+}
+
+interface SettingsPage {
+  showQuenroCard: { set(shown: boolean): void };
+  quenroCardItems: { set(cards: object[]): void };
+  integrationServices: { set(services: object[]): void };
+}
+
+async function connectServices(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const settings = ng.getComponent<SettingsPage>(document.querySelector('page-settings'));
+    const icon = 'assets/img/quenro-card/icon-quenro.svg';
+    settings.showQuenroCard.set(true);
+    settings.quenroCardItems.set([
+      { id: '1', lastFourDigits: '1234', currencySymbol: '$', balance: 1027.5, updatedOn: 1.75e9 },
+      { id: '2', lastFourDigits: '5678', currencySymbol: '$' },
+    ]);
+    settings.integrationServices.set([
+      { name: 'shapeshift', title: 'ShapeShift', icon },
+      { name: 'coinbase', title: 'Coinbase', icon, linked: true },
+    ]);
   });
 }

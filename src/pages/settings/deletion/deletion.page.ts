@@ -71,7 +71,7 @@ export abstract class DeletionPage {
       await remove();
     } catch (error) {
       this.onGoingProcess.clear();
-      this.logger.warn('Could not remove all wallet data: ', error);
+      this.logger.warn('Could not remove all wallet data:', error);
       const text = (error as Partial<Error> | undefined)?.message || String(error);
       await this.popup.showAlert(this.translate.instant('Error'), text);
       return;

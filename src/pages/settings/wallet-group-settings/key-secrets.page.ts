@@ -18,7 +18,7 @@ export abstract class KeySecretsPage {
   protected readonly keys = inject(KeyProvider);
   protected readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
-  private readonly sheets = inject(ActionSheetProvider);
+  protected readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   protected readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);

@@ -84,6 +84,11 @@ export class WalletGroupSettingsPage {
   protected readonly encryptPasswordHelp = env.encryptPasswordHelp;
 
   protected readonly walletsGroup = computed(() => this.profile.getWalletGroup(this.keyId())!);
+  protected readonly title = computed(() =>
+    this.walletsGroup().canSign
+      ? this.translate.instant('Key Settings')
+      : this.translate.instant('Read Only Wallets'),
+  );
   /** Hidden ones too. */
   protected readonly wallets = signal<readonly Wallet[]>([]);
   protected readonly encryptEnabled = signal(false);
@@ -130,6 +135,7 @@ export class WalletGroupSettingsPage {
 
   protected openBackupSettings(): void {
     const { walletId, rootPath } = this.wallets()[0].credentials;
+    this.logger.log('Root path:', rootPath);
     // Its phrase alone would not bring it back.
     if (this.paths.getDerivationStrategy(rootPath) === 'BIP45') {
       void this.stack.push('WalletExportPage', { walletId });

@@ -10,7 +10,6 @@ import {
 } from '@ionic/angular';
 import { CopyToClipboard } from '../../../../directives/copy-to-clipboard/copy-to-clipboard';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
-import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { AppProvider } from '../../../../providers/app/app.provider';
 import { KeySecretsPage } from '../key-secrets.page';
 
@@ -61,7 +60,6 @@ import { KeySecretsPage } from '../key-secrets.page';
 })
 export class WalletGroupExtendedPrivateKeyPage extends KeySecretsPage {
   protected readonly appName = inject(AppProvider).info.userVisibleName;
-  private readonly actionSheets = inject(ActionSheetProvider);
 
   constructor() {
     super();
@@ -70,6 +68,6 @@ export class WalletGroupExtendedPrivateKeyPage extends KeySecretsPage {
 
   /** The usual sheet would show what was copied. */
   protected confirmCopy(): void {
-    void this.actionSheets.createInfoSheet('copy-to-clipboard').present();
+    void this.sheets.createInfoSheet('copy-to-clipboard').present();
   }
 }
