@@ -78,6 +78,17 @@ it('signs several payments with one password, and tells which failed', async () 
   expect(device.user.prompts).toBe(1);
 });
 
+it('sends several payments of eth in the order that the network takes', async () => {
+  wallet = await device.createWallet({ coin: 'eth' });
+  await services.fund('eth', await wallets.getAddress(wallet), 10n ** 18n + '');
+  await services.mine('eth');
+  for (let i = 0; i < 3; i++) await wallets.onlyPublish(wallet, await propose());
+  const { pendingTxps } = await wallets.fetchStatus(wallet);
+  const txps = pendingTxps.toReversed();
+  const results = await wallets.signMultipleTxps(wallet, txps);
+  expect(results).toMatchObject(txps.map(({ id }) => ({ id, status: 'broadcasted' })));
+});
+
 it('removes a payment that the payee refuses', async () => {
   const txp = await propose();
   const body = { code: 'MERCHANT_REFUSED', message: 'Zu spät' };

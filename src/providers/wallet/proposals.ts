@@ -130,14 +130,20 @@ export class Proposals {
 
   async signMultipleTxps(wallet: Wallet, txps: Txp[]): Promise<(Txp | string)[]> {
     const password = await this.prepare(wallet);
-    return Promise.all(
-      txps.map((txp) =>
-        this.signAndBroadcast(wallet, txp, password).catch((error: Error) => {
-          this.logger.error(error);
-          return error.message;
-        }),
-      ),
-    );
+    const sign = (txp: Txp) =>
+      this.signAndBroadcast(wallet, txp, password).catch((error: Error) => {
+        this.logger.error(error);
+        return error.message;
+      });
+    if (wallet.coin !== 'eth') return Promise.all(txps.map(sign));
+
+    // The network takes what an account pays only in the order of its numbers.
+    const results = new Map<Txp, Txp | string>();
+    const nonceOf = ({ exact }: Txp) => exact.proposal.eth!.nonce;
+    for (const txp of txps.toSorted((a, b) => nonceOf(a) - nonceOf(b))) {
+      results.set(txp, await sign(txp));
+    }
+    return txps.map((txp) => results.get(txp)!);
   }
 
   private async complete(
