@@ -89,6 +89,14 @@ it('sends several payments of eth in the order that the network takes', async ()
   expect(results).toMatchObject(txps.map(({ id }) => ({ id, status: 'broadcasted' })));
 });
 
+it('knows that a payment was sent, though the answer got lost', async () => {
+  const txp = await propose();
+  await services.fail({ path: 'broadcastTxProposal', status: 503, afterWork: true });
+  const sent = await wallets.publishAndSign(wallet, txp);
+  expect(sent.status).toBe('broadcasted');
+  expect(sent.txid).toBeTruthy();
+});
+
 it('removes a payment that the payee refuses', async () => {
   const txp = await propose();
   const body = { code: 'MERCHANT_REFUSED', message: 'Zu spät' };

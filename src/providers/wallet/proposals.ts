@@ -63,6 +63,17 @@ export class Proposals {
   async broadcastTx(wallet: Wallet, txp: Txp): Promise<Txp> {
     requireAll(wallet, txp);
     if (txp.status !== 'accepted') throw new Error('TX_NOT_ACCEPTED');
+    try {
+      return await this.sendTx(wallet, txp);
+    } catch (error) {
+      // Maybe only the answer got lost, and who is told of a failure pays again.
+      const known = await this.getTxp(wallet, txp.id).catch(() => undefined);
+      if (known?.status === 'broadcasted') return known;
+      throw error;
+    }
+  }
+
+  private sendTx(wallet: Wallet, txp: Txp): Promise<Txp> {
     return new Promise((resolve, reject) =>
       wallet.broadcastTxProposal(txp, (error, sent, memo) => {
         if (error instanceof Error) return reject(error);

@@ -183,8 +183,10 @@ it.each([
   const toAddress = await newAddress('btc');
   const page = open(wallet, { toAddress, amount: 100_000 });
   await ready(page);
-  await services.fail({ path, status: 503, times: 1, afterWork });
+  const fault = { status: 503, times: 1 };
+  await services.fail({ path, afterWork, ...fault }, { path: 'getTx', ...fault });
   await page.approve();
+  await services.fail();
   expect(told).toEqual(['The wallet service answered 503']);
   expect(page.hideSlideButton()).toBe(false);
 
