@@ -8,6 +8,7 @@ import { Invoices } from './payment-service/invoices';
 import { addInvoiceRoutes } from './payment-service/routes';
 import { PORTS, PortName } from './ports';
 import { addRateRoutes } from './rates/routes';
+import { addTradingRoutes } from './trading-service/routes';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
 import { openWalletService } from './wallet-service/wallet-service';
 
@@ -57,6 +58,7 @@ export async function startServices(options: {
       const server = fastify({ forceCloseConnections: true });
       wallets.addRoutes(server);
       addRateRoutes(server);
+      addTradingRoutes(server);
       await listen(name, server);
     }
 

@@ -2,7 +2,12 @@ import type { CoinCode } from '../../wallet-client/wire';
 import { CURRENCIES } from './currencies';
 
 /** US dollars around which the price of one coin moves. */
-const DOLLARS: Record<CoinCode, number> = { btc: 96_000, bch: 540, nvx: 1.9, eth: 3_600 };
+export const DOLLARS: Readonly<Record<CoinCode, number>> = {
+  btc: 96_000,
+  bch: 540,
+  nvx: 1.9,
+  eth: 3_600,
+};
 
 const HOUR = 3_600_000;
 /** How far a price strays within each span of time, as a share of itself. */
@@ -14,6 +19,7 @@ const SWINGS: readonly [hours: number, share: number][] = [
   [5, 0.009],
   [1, 0.004],
   [0.2, 0.0015],
+  [0.02, 0.0004],
 ];
 const FIRST_PRICE = Date.UTC(2017, 0, 1);
 
@@ -25,8 +31,8 @@ const currencyNames = new Intl.DisplayNames(['en'], { type: 'currency' });
  */
 export function rateAt(coin: CoinCode, iso: string, time: number): number | undefined {
   if (!(time >= FIRST_PRICE)) return undefined;
-  const dollars = dollarsOf(coin, time);
-  if (iso === 'BTC') return round(dollars / dollarsOf('btc', time));
+  const dollars = wander(coin, DOLLARS[coin], time);
+  if (iso === 'BTC') return round(dollars / wander('btc', DOLLARS.btc, time));
   if (!Object.hasOwn(CURRENCIES, iso)) return undefined;
   const drift = iso === 'USD' ? 1 : Math.exp(0.06 * sway(iso, time));
   return round(dollars * CURRENCIES[iso] * drift);
@@ -41,9 +47,9 @@ export function rateList(coin: CoinCode, time: number) {
   }));
 }
 
-/** Coins rise and fall together for the greater part. */
-function dollarsOf(coin: CoinCode, time: number): number {
-  return DOLLARS[coin] * Math.exp(0.8 * sway('market', time) + 0.5 * sway(coin, time));
+/** A price that moves around a middle. Coins rise and fall together for the greater part. */
+export function wander(name: string, middle: number, time: number): number {
+  return middle * Math.exp(0.8 * sway('market', time) + 0.5 * sway(name, time));
 }
 
 /** A line that wanders around 0, its own for each name. */
@@ -59,7 +65,7 @@ function sway(name: string, time: number): number {
 }
 
 /** A number from -1 to 1 that looks random and is always the same for a name and step. */
-function chance(name: string, step: number): number {
+export function chance(name: string, step: number): number {
   let hash = step | 0;
   for (const letter of name) {
     hash = Math.imul(hash ^ letter.charCodeAt(0), 0x9e3779b1);

@@ -28,6 +28,8 @@ export const env = {
   historicRatesAPI: `${walletService}/v1/fiatrates`,
   /** Ends in a slash. */
   tradingService: `${SERVICES}/`,
+  /** Pictures of the coins that it names. Ends in a slash. */
+  coinLogos: `${SERVICES}/fernwick/logoscoinss/`,
   /**
    * Takes payments for shops. Ends without a slash. Invoices in coins of the test networks stand on
    * the same host with "test." in front.

@@ -1,17 +1,10 @@
 import type { CoinCode } from 'wallet-client';
+import type { TopCoin, TradingPair } from '../../providers/trader/trader.provider';
 
 /** What the trading signals are shown for, in the words of the trading service. */
 export interface Market {
-  coin: { Exchange: string; CurrencyId: number };
-  validPairs: {
-    BaseAsset: string;
-    BaseAssetCurrencyId: number;
-    Exchange: string;
-    PairId: number;
-    Precision: number;
-    QuoteAsset: string;
-    Symbol: string;
-  }[];
+  coin: Pick<TopCoin, 'Exchange' | 'CurrencyId'>;
+  validPairs: TradingPair[];
 }
 
 /** No one follows Bitcoin Cash. */
