@@ -1,7 +1,8 @@
 import { type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
-import type { Credentials, KeyRecord } from 'wallet-client';
+import type { Credentials, KeyRecord, Status } from 'wallet-client';
 import { decrypt } from 'wallet-client/crypto-helper';
+import { Person } from '../services/testing';
 import { openModal } from './app';
 import { PROFILE, test } from './phone';
 import { appOf, createWallet, fund, pushPage, skipBackup } from './wallets';
@@ -321,4 +322,38 @@ test('a wallet is duplicated with its keys and their password', async ({ page, e
   await pushPage(page, 'WalletDuplicatePage', { walletId });
   await page.getByText('Already duplicated').waitFor();
   await expect(duplicate).toBeDisabled();
+});
+
+test('a shared wallet is duplicated with its members', async ({ page, services, errors }) => {
+  await start(page);
+  const mnemonic = 'legal winner thank year wave sausage worth useful legal winner thank yellow';
+  const ours = await createWallet(page, { mnemonic, useLegacyPurpose: true, n: 2 });
+  await skipBackup(page, ours.keyId);
+  const app = await appOf(page);
+  const fetchWallets = () =>
+    app.evaluate(({ profile }) =>
+      Promise.all(
+        profile
+          .getWallets()
+          .map(
+            (wallet) =>
+              new Promise<Status['wallet']>((resolve) =>
+                wallet.getStatus({}, (_, status) => resolve(status.wallet)),
+              ),
+          ),
+      ),
+    );
+  const [{ secret }] = await fetchWallets();
+  await new Person({ addresses: services }, 'btc', 2).join(secret!, 'Bob');
+  await fetchWallets();
+
+  await pushPage(page, 'WalletDuplicatePage', { walletId: ours.walletId });
+  await page.getByRole('button', { name: 'Duplicate to BCH' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'No' }).click();
+  await page.getByRole('button', { name: "I'm sure" }).click();
+  await expect(page.locator('page-wallet-duplicate')).toHaveCount(0);
+  errors.splice(0); // Of the browser: the service had no such wallet.
+  const [source, copy] = await fetchWallets();
+  expect(copy.status).toBe('complete');
+  expect(copy.velkers.map(({ name }) => name)).toEqual(source.velkers.map(({ name }) => name));
 });

@@ -16,6 +16,18 @@ export const WALLET_SETTINGS: Screen[] = [
     open: (page) => openPage(page, 'WalletSettingsPage', { canSign: false }),
     height: 1000,
   },
+  {
+    name: 'wallet-settings-biometrics',
+    open: async (page) => {
+      await openPage(page, 'WalletSettingsPage', { needsBackup: true });
+      await page.locator('page-wallet-settings').evaluate((element) => {
+        ng.getComponent<{ touchIdAvailable: { set(on: boolean): void } }>(
+          element,
+        ).touchIdAvailable.set(true);
+      });
+    },
+    height: 1000,
+  },
   { name: 'wallet-settings-service', open: (page) => openPage(page, 'WalletServiceUrlPage') },
   {
     name: 'wallet-settings-history',
@@ -24,6 +36,16 @@ export const WALLET_SETTINGS: Screen[] = [
         completeHistoryIsValid: true,
         completeHistory: [{}],
       }),
+  },
+  {
+    name: 'wallet-settings-history-failed',
+    open: async (page) => {
+      await openPage(page, 'WalletTransactionHistoryPage');
+      await page.locator('page-wallet-transaction-history').evaluate((element) => {
+        const text = 'The request could not be understood by the server, which is very busy today';
+        ng.getComponent<{ err: { set(text: string): void } }>(element).err.set(text);
+      });
+    },
   },
   {
     name: 'wallet-settings-history-none',

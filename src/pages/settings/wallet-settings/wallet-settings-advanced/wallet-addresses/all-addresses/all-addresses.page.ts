@@ -53,11 +53,7 @@ const PART = 100;
       </ion-toolbar>
     </ion-header>
     <ion-content>
-      <address-list
-        [coin]="coin()"
-        [withBalance]="withBalance().slice(0, shown())"
-        [noBalance]="shownUnused()"
-      />
+      <address-list [coin]="coin()" [withBalance]="shownFunded()" [noBalance]="shownUnused()" />
       @if (shown() < allAddresses().length) {
         <ion-infinite-scroll (ionInfinite)="showMore($event.target)">
           <ion-infinite-scroll-content />
@@ -88,6 +84,7 @@ export class AllAddressesPage {
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly allAddresses = computed(() => [...this.noBalance(), ...this.withBalance()]);
   protected readonly shown = signal(PART);
+  protected readonly shownFunded = computed(() => this.withBalance().slice(0, this.shown()));
   protected readonly shownUnused = computed(() =>
     this.noBalance().slice(0, Math.max(0, this.shown() - this.withBalance().length)),
   );
