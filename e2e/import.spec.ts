@@ -1,8 +1,9 @@
 import { type Browser, type Page, expect } from '@playwright/test';
-import { encrypt } from '../wallet-client/crypto-helper';
+import { readFile } from 'node:fs/promises';
+import { encrypt } from 'wallet-client/crypto-helper';
 import { PROFILE, test as onPhone } from './phone';
-import { collectErrors, test } from './test';
-import { appOf, createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
+import { test } from './test';
+import { appOf, createWallet, fund, pushPage, skipBackup } from './wallets';
 
 const FOUND_NOTHING = "We couldn't find your wallet!";
 
@@ -13,7 +14,7 @@ test('a recovery phrase brings its wallets back, with their money and history', 
   page,
   services,
 }) => {
-  const { mnemonic } = await makeWalletElsewhere(browser, services, { name: 'Savings' });
+  const mnemonic = await makeWalletElsewhere(browser, services, { name: 'Savings' });
   const words = page.getByLabel('Type the recovery phrase');
   const importIt = page.getByRole('button', { name: 'Import' });
   await pushPage(page, 'ImportWalletPage');
@@ -55,7 +56,7 @@ test('a recovery phrase brings its wallets back, with their money and history', 
 
 test('a phrase with a passphrase finds nothing without it', async ({ browser, page, services }) => {
   const opts = { name: 'Hidden', passphrase: 'TREZOR' };
-  const { mnemonic } = await makeWalletElsewhere(browser, services, opts);
+  const mnemonic = await makeWalletElsewhere(browser, services, opts);
   // As another device shows it.
   await pushPage(page, 'ImportWalletPage', { code: `1|${mnemonic}|null|null|true|null` });
   await answer(page, 'Password required.', 'Ok');
@@ -104,7 +105,7 @@ test('a derivation path leads to the one wallet that stands there', async ({
   services,
 }) => {
   const opts = { name: 'Third', account: 2, coin: 'bch' } as const;
-  const { mnemonic } = await makeWalletElsewhere(browser, services, opts);
+  const mnemonic = await makeWalletElsewhere(browser, services, opts);
   await pushPage(page, 'ImportWalletPage');
   await page.getByLabel('Type the recovery phrase').fill(mnemonic);
   await page.getByRole('button', { name: 'Show advanced options' }).click();
@@ -141,7 +142,7 @@ test('a service that gives no answer is told, and the form stays', async ({ erro
 });
 
 test('a backup file brings its wallet back', async ({ browser, errors, page, services }) => {
-  const { backup } = await makeWalletElsewhere(browser, services, { name: 'Größe' });
+  const backup = await backUpElsewhere(browser, services, { name: 'Größe' });
   await pushPage(page, 'ImportWalletPage');
   await page.getByText('File/Text').click();
   const choose = (text: string) =>
@@ -151,7 +152,7 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
       buffer: Buffer.from(text),
     });
   const importIt = page.getByRole('button', { name: 'Import' });
-  await choose(encrypt('secret', backup));
+  await choose(backup);
   await expect(importIt).toBeDisabled();
   await page.getByLabel('Password').fill('guess');
   await importIt.click();
@@ -163,11 +164,11 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
   await importIt.click();
   await answer(page, 'Could not import. Check input file.', 'Ok');
 
-  await choose(encrypt('secret', backup));
+  await choose(backup);
   await page.getByText('Recovery Phrase', { exact: true }).click();
   await page.getByText('File/Text').click();
   await expect(importIt).toBeDisabled();
-  await choose(encrypt('secret', backup));
+  await choose(backup);
   await importIt.click();
   await goWithoutPassword(page);
   const wallet = page.locator('page-home ion-item').filter({ hasText: 'Größe' });
@@ -175,12 +176,12 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
 });
 
 onPhone('the text of a backup is pasted on a phone', async ({ browser, page, phone, services }) => {
-  const { backup } = await makeWalletElsewhere(browser, services, { name: 'Savings' });
+  const backup = await backUpElsewhere(browser, services, { name: 'Savings' });
   phone.files.set('profile', PROFILE);
   await openWalletTab(page);
   await pushPage(page, 'ImportWalletPage');
   await page.getByText('File/Text').click();
-  await page.getByLabel('Paste the backup').fill(`${encrypt('secret', backup)}\n`);
+  await page.getByLabel('Paste the backup').fill(`${backup}\n`);
   await page.getByLabel('Password').fill('secret');
   await page.getByRole('button', { name: 'Import' }).click();
   await goWithoutPassword(page);
@@ -218,36 +219,46 @@ onPhone('phrases that earlier versions left are read', async ({ errors, page, ph
   await expect(page.getByText(phrase)).toBeVisible();
 });
 
-interface Elsewhere {
-  mnemonic: string;
-  /** What a backup file holds, within its envelope. */
-  backup: string;
-}
-
-/** Makes a wallet on another device, with 0.25 coins. */
+/** Makes a wallet on another device, with 0.25 coins, and gives its recovery phrase. */
 async function makeWalletElsewhere(
   browser: Browser,
   services: Record<string, string>,
   opts: Parameters<typeof createWallet>[1],
-): Promise<Elsewhere> {
+): Promise<string> {
+  const { page, mnemonic } = await startElsewhere(browser, services, opts);
+  await page.close();
+  return mnemonic;
+}
+
+/** As `makeWalletElsewhere`, but gives the text of its backup, sealed with "secret". */
+async function backUpElsewhere(
+  browser: Browser,
+  services: Record<string, string>,
+  opts: Parameters<typeof createWallet>[1],
+): Promise<string> {
+  const { page, walletId } = await startElsewhere(browser, services, opts);
+  await pushPage(page, 'WalletExportPage', { walletId });
+  await page.getByLabel('Set up a password').fill('secret');
+  await page.getByLabel('Repeat the password').fill('secret');
+  const download = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Download' }).click();
+  const backup = await readFile(await (await download).path(), 'latin1');
+  await page.close();
+  return backup;
+}
+
+async function startElsewhere(
+  browser: Browser,
+  services: Record<string, string>,
+  opts: Parameters<typeof createWallet>[1],
+): Promise<{ page: Page; mnemonic: string; walletId: string }> {
   const page = await browser.newPage();
-  const errors = collectErrors(page);
   await openWalletTab(page);
   const mnemonic = await newMnemonic(page);
   const { keyId, walletId } = await createWallet(page, { ...opts, mnemonic });
   await skipBackup(page, keyId);
   await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('history-row')).toContainText('0.25');
-  const app = await appOf(page);
-  const backup = await app.evaluate(({ keys, profile }, walletId) => {
-    const wallet = profile.getWallet(walletId)!;
-    const credentials = JSON.parse(wallet.toString()) as object;
-    return JSON.stringify({ credentials, key: keys.getKey(wallet.keyId) });
-  }, walletId);
-  await page.close();
-  expect(errors).toEqual([]);
-  return { mnemonic, backup };
+  return { page, mnemonic, walletId };
 }
 
 /** Of a key that nobody has. */

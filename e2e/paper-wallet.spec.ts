@@ -1,7 +1,7 @@
 import { type Page, expect } from '@playwright/test';
 import { hash160 } from '@scure/btc-signer/utils.js';
-import { encodeAddress } from '../wallet-client/addresses/codec';
-import { type PaperKey, paperKeyText, paperPublicKey } from '../wallet-client/private-keys';
+import { encodeAddress } from 'wallet-client/addresses/codec';
+import { type PaperKey, paperKeyText, paperPublicKey } from 'wallet-client/private-keys';
 import { test } from './test';
 import { appOf, createWallet, pushPage, skipBackup } from './wallets';
 

@@ -35,6 +35,16 @@ test('fills in the address of a contact', async ({ context, page }) => {
   await expect(page.locator('page-scan')).toHaveCount(0);
 });
 
+test('takes no address for a key to import', async ({ context, page }) => {
+  await context.grantPermissions(['camera']);
+  await openWalletTab(page);
+  await pushPage(page, 'ImportWalletPage');
+  await page.getByRole('button', { name: 'Scan' }).click();
+  await expect(page.getByText('Invalid data')).toBeVisible();
+  await expect(page.locator('page-scan')).toHaveCount(0);
+  await expect(page.getByLabel('Type the recovery phrase')).toHaveValue('');
+});
+
 test('asks what to do with an address, and again after the way back', async ({ context, page }) => {
   await context.grantPermissions(['camera']);
   await openWalletTab(page);
