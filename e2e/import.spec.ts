@@ -85,6 +85,8 @@ test('a wallet that the service does not know is made anew from its phrase', asy
   await page.locator('page-coin-selector').getByRole('button', { name: 'Back' }).click();
   await expect(page.locator('page-coin-selector')).toHaveCount(0);
 
+  await page.getByRole('button', { name: 'Show advanced options' }).click();
+  await page.getByLabel('Password').fill('TREZOR');
   await importIt.click();
   await answer(page, FOUND_NOTHING, 'Continue Anyway');
   await page.getByText('Bitcoin (BTC)').click();
@@ -94,9 +96,10 @@ test('a wallet that the service does not know is made anew from its phrase', asy
     await appOf(page)
   ).evaluate(({ keys, profile }) => {
     const [{ keyId, needsBackup }] = profile.getWallets();
-    return { mnemonic: keys.get(keyId).mnemonic, needsBackup };
+    const hasPassphrase = keys.mnemonicHasPassphrase(keyId);
+    return { mnemonic: keys.get(keyId).mnemonic, hasPassphrase, needsBackup };
   });
-  expect(kept).toEqual({ mnemonic, needsBackup: false });
+  expect(kept).toEqual({ mnemonic, hasPassphrase: true, needsBackup: false });
 });
 
 test('a derivation path leads to the one wallet that stands there', async ({

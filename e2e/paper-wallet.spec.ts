@@ -36,13 +36,15 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
   await sheet.getByText('Savings').click();
   await expect(sweeper.getByText('Savings')).toBeVisible();
 
-  await control(services, 'PUT', '/faults', [{ path: '/broadcastRawTx', times: 1, status: 500 }]);
+  const fault = { path: '/broadcastRawTx', status: 500 };
+  await control(services, 'PUT', '/faults', [{ ...fault, times: 2 }]);
   const sweep = sweeper.getByRole('button', { name: 'Sweep' });
   await sweep.click();
   await expect(page.getByRole('alertdialog', { name: 'Error sweeping wallet:' })).toBeVisible();
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
   expect(errors.splice(0).join()).not.toContain(paperKeyText(key, 'livenet'));
 
+  await control(services, 'PUT', '/faults', [{ ...fault, times: 1, afterWork: true }]);
   await sweep.click();
   await expect(page.getByText('Sweep Completed')).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
@@ -55,6 +57,7 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
     );
   // All but the fee.
   await expect.poll(received, { timeout: 30_000 }).toBeGreaterThan(4_980_000);
+  errors.length = 0; // The browser reports the answer that got lost.
 });
 
 test('an encrypted paper wallet opens by its passphrase only', async ({

@@ -206,9 +206,10 @@ export class PaperWalletPage {
     const level = this.fees.getCurrentFeeLevel();
     const feePerKb = (await this.fees.getFeeRate(coin, 'livenet', level))!;
     const rawTx = await build(Math.round((feePerKb * size) / 1000));
-    const txid = await answerOf<string>((done) =>
-      wallet.broadcastRawTx({ rawTx, network: 'livenet', coin }, done),
-    );
+    const broadcast = () =>
+      answerOf<string>((done) => wallet.broadcastRawTx({ rawTx, network: 'livenet', coin }, done));
+    // Taken twice, it pays once. Perhaps only the answer got lost, and the key is empty now.
+    const txid = await broadcast().catch(broadcast);
     return { address, txid };
   }
 
