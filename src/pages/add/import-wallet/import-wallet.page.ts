@@ -330,7 +330,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
 
   private async askForCoin(): Promise<CoinCode | undefined> {
     const description = this.translate.instant('Please select the coin of the wallet to import:');
-    const options = { backdropDismiss: false, cssClass: 'fullscreen-modal' };
+    const options = { animated: false, backdropDismiss: false, cssClass: 'fullscreen-modal' };
     const modal = this.overlays.openModal('CoinSelectorPage', { description }, options);
     const { data } = await modal.closed;
     return data?.selectedCoin;
