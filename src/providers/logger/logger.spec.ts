@@ -25,7 +25,7 @@ describe('Logger', () => {
     [[{ name: 'record', message: 'of words' }], '{"name":"record","message":"of words"}'],
     [[{ a: 1 }, [2], new Date(0)], '{"a":1} [2] "1970-01-01T00:00:00.000Z"'],
     [['f', () => 1, 'g'], 'f  g'],
-    [['key xpriv123 more\nnext line xpriv'], 'key [...]\nnext line xpriv'],
+    [['key xpriv123 more\nnext line xpriv'], 'key [...]\nnext line [...]'],
     [[{ walletPrivKey: 'abc', b: 1 }], '{"walletPrivKey:[...]'],
     [['xPrivKey stays'], 'xPrivKey stays'],
     [[{ xPrivKey: KEY, next: KEY.replace('x', 't') }], '{"xPrivKey":"[...]","next":"[...]"}'],

@@ -78,8 +78,8 @@ export class Logger {
 
 function mask(text: string): string {
   return text
-    .replace(/xpriv.*/, '[...]')
-    .replace(/walletPrivKey.*/, 'walletPrivKey:[...]')
+    .replace(/xpriv.*/g, '[...]')
+    .replace(/walletPrivKey.*/g, 'walletPrivKey:[...]')
     .replace(EXTENDED_PRIVATE_KEY, '[...]');
 }
 
