@@ -11,6 +11,7 @@ import { addRateRoutes } from './rates/routes';
 import { addTradingRoutes } from './trading-service/routes';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
 import { openWalletService } from './wallet-service/wallet-service';
+import { addWebsiteRoutes } from './website/routes';
 
 export interface Services {
   /** The address behind each port: `http://127.0.0.1:3232`. */
@@ -59,6 +60,7 @@ export async function startServices(options: {
       wallets.addRoutes(server);
       addRateRoutes(server);
       addTradingRoutes(server);
+      addWebsiteRoutes(server);
       await listen(name, server);
     }
 
