@@ -59,7 +59,10 @@ export class Phone {
     },
     Filesystem: {
       readFile: ({ path }) => ({ data: this.fileAt(path) }),
-      writeFile: ({ path, data }) => void this.files.set(path, data),
+      writeFile: ({ path, data }) => {
+        this.files.set(path, data);
+        return { uri: `file:///${path}` };
+      },
       rename: ({ from, to }) => {
         this.files.set(to, this.fileAt(from));
         this.files.delete(from);

@@ -7,6 +7,7 @@ import { IMPORT } from './import';
 import { openModal, push } from '../../e2e/app';
 import { PROPOSALS } from './proposals';
 import { PAY } from './pay';
+import { PREFERENCES } from './preferences';
 import { RECEIVE } from './receive';
 import { SEND } from './send';
 import { SCAN } from './scan';
@@ -56,6 +57,7 @@ export const SCREENS: Screen[] = [
   ...AMOUNT,
   ...PROPOSALS,
   ...PAY,
+  ...PREFERENCES,
   ...RECEIVE,
   ...SCAN,
   ...SEND,

@@ -43,6 +43,9 @@ export const env = {
   /** What people agree to when they use the app. */
   termsOfUse: `${SERVICES}/terms-of-use/`,
   privacyPolicy: `${SERVICES}/privacy-policy/`,
+  /** The same as a document, and what becomes of the addresses that people get mails at. */
+  privacyDocument: `${SERVICES}/fernwick/privacy-policy.pdf`,
+  emailPrivacyPolicy: `${SERVICES}/about/privacy`,
   /** Pictures of the first brands, whose payments name no catalogue. */
   giftCardIcons: {
     amazon: `${SERVICES}/gift-cards/amazon/icon.svg`,
@@ -71,6 +74,16 @@ export const env = {
   merchantDirectory: `${SERVICES}/directory/?hideGiftCards=true`,
   /** Writes old addresses of Bitcoin Cash in today's form. Takes one as `addr`. */
   addressTranslator: `${SERVICES}/address-translator`,
+  /** Where people talk to the support. Shown within the app. */
+  liveChat: `${SERVICES}/chat`,
+  /** Where they ask for help, wish for something new and report what is broken. */
+  helpRequest: `${SERVICES}/requestHelp/create`,
+  featureRequest: `${SERVICES}/wallet-feature-request/create`,
+  issueReport: `${SERVICES}/request-help/wizard?category=wallet`,
+  /** Where everyone may translate the app. */
+  translationCommunity: `${SERVICES}/project/velk`,
+  /** Holds the repository. Ends in a slash. */
+  sourceCode: `${SERVICES}/quenro/`,
   /** Asks users what they think of the app. */
   survey: `${SERVICES}/fernwick/survey`,
   /** Without a scheme: who opens a page of an explorer puts it in front. */

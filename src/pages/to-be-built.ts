@@ -60,13 +60,6 @@ export class QuenroCardIntroPage {
   protected readonly title = 'Card';
 }
 
-@Component({ selector: 'page-send-feedback', imports: frame.imports, template: frame.template })
-export class SendFeedbackPage {
-  readonly score = input.required<number>();
-  readonly fromCard = input<boolean>();
-  protected readonly title = 'Feedback';
-}
-
 @Component({ selector: 'page-shapeshift', imports: frame.imports, template: frame.template })
 export class ShapeshiftPage {
   /** Of a login, as the link back to the app holds them. */
@@ -138,50 +131,6 @@ export class SellCoinbasePage {
   protected readonly title = 'Sell';
 }
 
-@Component({ selector: 'page-notifications', imports: frame.imports, template: frame.template })
-export class NotificationsPage {
-  protected readonly title = 'Notifications';
-}
-
-@Component({ selector: 'page-language', imports: frame.imports, template: frame.template })
-export class LanguagePage {
-  protected readonly title = 'Language';
-}
-
-@Component({ selector: 'page-alt-currency', imports: frame.imports, template: frame.template })
-export class AltCurrencyPage {
-  protected readonly title = 'Alternative currency';
-}
-
-@Component({
-  selector: 'page-default-wallet-currency',
-  imports: frame.imports,
-  template: frame.template,
-})
-export class DefaultWalletCurrencyPage {
-  protected readonly title = 'Default Wallet Currency';
-}
-
-@Component({ selector: 'page-fee-policy', imports: frame.imports, template: frame.template })
-export class FeePolicyPage {
-  protected readonly title = 'Bitcoin Network Fee Policy';
-}
-
-@Component({ selector: 'page-advanced', imports: frame.imports, template: frame.template })
-export class AdvancedPage {
-  protected readonly title = 'Advanced';
-}
-
-@Component({ selector: 'page-about', imports: frame.imports, template: frame.template })
-export class AboutPage {
-  protected readonly title = 'About';
-}
-
-@Component({ selector: 'page-api', imports: frame.imports, template: frame.template })
-export class ApiPage {
-  protected readonly title = 'API';
-}
-
 @Component({
   selector: 'page-gift-cards-settings',
   imports: frame.imports,
@@ -209,4 +158,9 @@ export class ShapeshiftSettingsPage {
 export class QuenroSettingsPage {
   readonly id = input<string>();
   protected readonly title = 'Card';
+}
+
+@Component({ selector: 'page-wallet-recover', imports: frame.imports, template: frame.template })
+export class WalletRecoverPage {
+  protected readonly title = 'Old Wallet Recovery Tool';
 }

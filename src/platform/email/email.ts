@@ -1,8 +1,11 @@
 import { Injectable } from '@angular/core';
+import { base64 } from '@scure/base';
+import type { TextFile } from '../files/temporary-file';
 
 export interface Draft {
   subject: string;
   body: string;
+  file?: TextFile;
 }
 
 /** The mail program of a phone. */
@@ -15,8 +18,15 @@ export class Email {
   }
 
   /** Opens a new mail, which the user addresses and sends. Fails without a mail program. */
-  async compose(draft: Draft): Promise<void> {
+  async compose({ subject, body, file }: Draft): Promise<void> {
     const { EmailComposer } = await import('capacitor-email-composer');
-    await EmailComposer.open(draft);
+    const attachments = file && [
+      {
+        type: 'base64' as const,
+        name: file.name,
+        path: base64.encode(new TextEncoder().encode(file.text)),
+      },
+    ];
+    await EmailComposer.open({ subject, body, attachments });
   }
 }

@@ -1,0 +1,116 @@
+import { type Page, expect } from '@playwright/test';
+import { readFile } from 'node:fs/promises';
+import { PROFILE, test } from './phone';
+import { test as inBrowser } from './test';
+import { appOf, createWallet, fund, pushPage } from './wallets';
+
+const settings = (page: Page) => page.locator('page-settings');
+
+async function openSettings(page: Page): Promise<void> {
+  await page.getByRole('tab').nth(1).click();
+  await page.locator('page-home').getByRole('button', { name: 'Settings' }).click();
+  await expect(settings(page)).toBeVisible();
+}
+
+/** What the wallet service keeps for a wallet. */
+async function readPreferences(page: Page, walletId: string): Promise<object | undefined> {
+  const app = await appOf(page);
+  return app.evaluate(
+    ({ profile }, walletId) =>
+      new Promise<object | undefined>((resolve) =>
+        profile.getWallet(walletId)!.getStatus({}, (_, status) => resolve(status?.preferences)),
+      ),
+    walletId,
+  );
+}
+
+inBrowser(
+  'another currency and language hold at once, at the wallet service and after a restart',
+  async ({ page, services }) => {
+    await page.goto('/?ionic:animated=false');
+    await page.getByRole('tab', { name: 'Wallet' }).click();
+    const { walletId } = await createWallet(page);
+    await fund(page, services, walletId, '50000000');
+    await openSettings(page);
+
+    await settings(page).getByText('Currency', { exact: true }).click();
+    const currencies = page.locator('page-alt-currency');
+    await expect(currencies.getByText('Afghan Afghani')).toBeVisible();
+    await currencies.getByPlaceholder('Search your currency').fill('EUR');
+    await currencies.getByText('Euro').click();
+    await expect(settings(page)).toContainText('Euro');
+
+    await settings(page).getByText('Language').click();
+    await page.locator('page-language').getByText('Deutsch').click();
+    await expect(settings(page)).toContainText('Deutsch');
+    await expect
+      .poll(() => readPreferences(page, walletId))
+      .toMatchObject({ language: 'de', unit: 'btc' });
+
+    const home = page.locator('page-home');
+    await settings(page).locator('ion-back-button').click();
+    await expect(home.locator('.total')).toHaveText(/^[\d.]+,\d\d\s€$/);
+    await page.reload();
+    await page.getByRole('tab', { name: 'Handel' }).waitFor();
+    await page.getByRole('tab').nth(1).click();
+    await expect(home.locator('.total')).toHaveText(/^[\d.]+,\d\d\s€$/);
+
+    await pushPage(page, 'AltCurrencyPage');
+    await expect(currencies.locator('ion-item').first()).toContainText('Euro');
+  },
+);
+
+inBrowser('the log is filtered, and saved without secrets', async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  const { keyId } = await createWallet(page);
+  const app = await appOf(page);
+  const secrets = await app.evaluate(({ keys }, keyId) => {
+    const { mnemonic, xPrivKey } = keys.get(keyId, undefined) as unknown as Record<string, string>;
+    return [mnemonic, xPrivKey];
+  }, keyId);
+  await openSettings(page);
+  await settings(page).getByText('About').click();
+  await page.getByText('Session log').click();
+
+  const log = page.locator('page-session-log');
+  await expect(log).toContainText('[info] Loaded: SessionLogPage');
+  await expect(log).not.toContainText('[debug]');
+  await log.getByRole('slider').press('ArrowRight');
+  await expect(log).toContainText('[debug]');
+  for (let i = 0; i < 3; i++) await log.getByRole('slider').press('ArrowLeft');
+  await expect(log).toContainText('No entries for this log level.');
+
+  await log.getByRole('button', { name: 'Options' }).click();
+  await page.getByRole('button', { name: 'Download logs' }).click();
+  const saving = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'I understand' }).click();
+  const file = await saving;
+  expect(file.suggestedFilename()).toMatch(/^Fernwick-logs .*\.txt$/);
+  const text = await readFile(await file.path(), 'utf8');
+  expect(text).toMatch(/^Session Logs\.\nBe careful, .*\n\n\n\n\[[\dTZ:.-]{24}\]\[\w+\]\w/);
+  expect(text).toContain('[info]Loaded: SessionLogPage\n');
+  for (const secret of secrets) expect(text).not.toContain(secret);
+});
+
+test('a phone mails the log, or shares it as a file', async ({ page, phone }) => {
+  phone.files.set('profile', PROFILE);
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await pushPage(page, 'SessionLogPage');
+  const send = async () => {
+    await page.getByRole('button', { name: 'Options' }).click();
+    await page.getByRole('button', { name: 'Share logs' }).click();
+    await page.getByRole('button', { name: 'I understand' }).click();
+  };
+  await send();
+  await expect.poll(() => phone.mail?.['subject']).toMatch(/^Fernwick-logs 2/);
+  const [file] = phone.mail!['attachments'] as unknown as { name: string; path: string }[];
+  expect(file.name).toBe('Fernwick-logs.txt');
+  expect(Buffer.from(file.path, 'base64').toString()).toContain('Loaded: SessionLogPage');
+
+  phone.mail = null;
+  await send();
+  await expect.poll(() => phone.shared['files']).toEqual(['file:///Fernwick-logs.txt']);
+  expect(phone.files.get('Fernwick-logs.txt')).toContain('sharing via email is possible');
+});

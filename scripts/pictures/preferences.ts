@@ -1,0 +1,66 @@
+import type { Page } from '@playwright/test';
+import { pushPage } from '../../e2e/wallets';
+import type { PageName, PageParams } from '../../src/pages/registry';
+import type { LanguageProvider } from '../../src/providers/language/language.provider';
+import type { Logger } from '../../src/providers/logger/logger';
+import type { Screen } from './screens';
+
+const PAGES = [
+  ['currency', 'AltCurrencyPage'],
+  ['entry', 'DefaultWalletCurrencyPage'],
+  ['fee', 'FeePolicyPage'],
+  ['language', 'LanguagePage'],
+  ['notifications', 'NotificationsPage'],
+  ['advanced', 'AdvancedPage'],
+  ['about', 'AboutPage'],
+  ['log', 'SessionLogPage'],
+  ['chat', 'LiveChatPage'],
+  ['feedback', 'SendFeedbackPage'],
+  ['api', 'ApiPage'],
+] as const satisfies [string, PageName][];
+
+/** What the whole app goes by, and what it tells of itself: also in a language of long words. */
+export const PREFERENCES: Screen[] = [
+  ...PAGES.flatMap(([name, page]) =>
+    ['en', 'de'].map((language) => ({
+      name: `preferences-${name}${language === 'en' ? '' : `-${language}`}`,
+      open: (browser: Page) => openPage(browser, page, undefined, language),
+      height: name === 'language' ? 1100 : undefined,
+    })),
+  ),
+];
+
+interface App {
+  logger: Logger;
+  platformProvider: { isPhoneShell: boolean };
+  app: { language: LanguageProvider };
+}
+
+async function openPage<N extends PageName>(
+  page: Page,
+  name: N,
+  params?: PageParams<N>,
+  language = 'en',
+): Promise<void> {
+  await page.route('**/api/rates*', (route) => route.fulfill({ json: RATES }));
+  await page.route('**/chat', (route) => route.fulfill({ body: 'Chat' }));
+  await page.getByRole('tab').nth(1).click();
+  await page.locator('page-home').waitFor();
+  await page.evaluate((language) => {
+    const app = ng.getComponent<App>(document.querySelector('app-root'));
+    app.platformProvider.isPhoneShell = true;
+    app.app.language.set(language);
+  }, language);
+  await pushPage(page, name, params);
+  await page.waitForTimeout(1000);
+}
+
+const RATES = [
+  { code: 'USD', name: 'US Dollar', rate: 9000 },
+  { code: 'EUR', name: 'Eurozone Euro', rate: 8000 },
+  {
+    code: 'BAM',
+    name: 'The convertible mark of Bosnia and Herzegovina, as it has been since 1998',
+    rate: 16000,
+  },
+];

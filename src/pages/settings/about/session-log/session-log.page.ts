@@ -1,0 +1,91 @@
+import { Component, inject, signal } from '@angular/core';
+import {
+  ActionSheetController,
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonRange,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { ellipsisHorizontal } from 'ionicons/icons';
+import { TranslatePipe } from '../../../../pipes/translate.pipe';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { type LogEntry, Logger } from '../../../../providers/logger/logger';
+import { PlatformProvider } from '../../../../providers/platform/platform.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { LogExport } from './log-export';
+
+/** What the app has noted since it started, up to a level that the user chooses. */
+@Component({
+  selector: 'page-session-log',
+  imports: [
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonRange,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  templateUrl: './session-log.page.html',
+})
+export class SessionLogPage {
+  private readonly actionSheets = inject(ActionSheetController);
+  private readonly config = inject(ConfigProvider);
+  private readonly logExport = inject(LogExport);
+  private readonly logger = inject(Logger);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly translate = inject(TranslateProvider);
+
+  private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  protected readonly menuIcon = ellipsisHorizontal;
+  protected readonly logOptions = this.logger.getLevels();
+  protected readonly filterValue = signal(this.logger.getDefaultWeight().weight);
+  protected readonly filteredLogs = signal<readonly LogEntry[]>([]);
+
+  constructor() {
+    this.logger.info('Loaded: SessionLogPage');
+  }
+
+  ionViewWillEnter(): void {
+    const { weight } = this.config.get().log ?? {};
+    const chosen = this.logger.getWeight(weight) ?? this.logger.getDefaultWeight();
+    this.setOptionSelected(chosen.weight);
+  }
+
+  protected setOptionSelected(weight: number): void {
+    this.filterValue.set(weight);
+    this.filteredLogs.set(this.logExport.entries(weight));
+    this.config.set({ log: { weight } });
+  }
+
+  protected async showOptionsMenu(): Promise<void> {
+    const text = this.isPhoneShell
+      ? this.translate.instant('Share logs')
+      : this.translate.instant('Download logs');
+    const menu = await this.actionSheets.create({
+      buttons: [{ text, handler: () => this.showWarningModal() }],
+    });
+    await menu.present();
+  }
+
+  private showWarningModal(): void {
+    const sheet = this.sheets.createInfoSheet('sensitive-info');
+    sheet.onDidDismiss((hasAgreed) => {
+      if (!hasAgreed) return;
+      const done = this.isPhoneShell ? this.logExport.sendLogs() : this.logExport.download();
+      done.catch((error) => this.logger.error('Could not hand over the log:', error));
+    });
+    void sheet.present();
+  }
+}

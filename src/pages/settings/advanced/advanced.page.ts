@@ -1,0 +1,114 @@
+import { Component, inject, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonTitle,
+  IonToggle,
+  IonToolbar,
+} from '@ionic/angular';
+import { LabelTip } from '../../../components/label-tip/label-tip.component';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { ConfigProvider } from '../../../providers/config/config.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+
+interface OldProfile {
+  credentials?: ({ mnemonic?: string; mnemonicEncrypted?: string } | null)[];
+}
+
+/** Lets wallets spend unconfirmed funds, and leads to the recovery phrases of old ones. */
+@Component({
+  selector: 'page-advanced',
+  imports: [
+    IonBackButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+    LabelTip,
+    TranslatePipe,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start"><ion-back-button /></ion-buttons>
+        <ion-title>{{ 'Advanced' | translate }}</ion-title>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <ion-list>
+        <ion-item>
+          <ion-toggle
+            [checked]="spendUnconfirmed()"
+            (ionChange)="spendUnconfirmedChange($event.detail.checked)"
+          >
+            {{ 'Use Unconfirmed Funds' | translate }}
+          </ion-toggle>
+        </ion-item>
+      </ion-list>
+      <label-tip type="info" header="no-header">
+        <div label-tip-body>
+          {{ 'If enabled, wallets will also try to spend unconfirmed funds.' | translate }}
+        </div>
+      </label-tip>
+      @if (hasOldWallets()) {
+        <ion-list>
+          <ion-item button (click)="openWalletRecoveryPage()">
+            <ion-label>{{ 'Recover old wallets' | translate }}</ion-label>
+          </ion-item>
+        </ion-list>
+      }
+    </ion-content>
+  `,
+})
+export class AdvancedPage {
+  private readonly config = inject(ConfigProvider);
+  private readonly logger = inject(Logger);
+  private readonly profile = inject(ProfileProvider);
+  private readonly stack = inject(PageStack);
+
+  protected readonly spendUnconfirmed = signal(false);
+  /** Whether the profile of an earlier version has recovery phrases. */
+  protected readonly hasOldWallets = signal(false);
+
+  constructor() {
+    this.logger.info('Loaded: AdvancedPage');
+    void this.findOldWallets();
+  }
+
+  ionViewWillEnter(): void {
+    this.spendUnconfirmed.set(this.config.get().wallet.spendUnconfirmed);
+  }
+
+  protected spendUnconfirmedChange(spendUnconfirmed: boolean): void {
+    this.spendUnconfirmed.set(spendUnconfirmed);
+    this.config.set({ wallet: { spendUnconfirmed } });
+  }
+
+  protected openWalletRecoveryPage(): void {
+    void this.stack.push('WalletRecoverPage');
+  }
+
+  private async findOldWallets(): Promise<void> {
+    try {
+      const profile = (await this.profile.getProfileLegacy()) as OldProfile | undefined;
+      const hasPhrase = profile?.credentials?.some(
+        (entry) => entry?.mnemonic || entry?.mnemonicEncrypted,
+      );
+      this.hasOldWallets.set(!!hasPhrase);
+    } catch (error) {
+      this.logger.info('Error retrieving old profile,', error);
+    }
+  }
+}
