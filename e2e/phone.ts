@@ -43,7 +43,8 @@ export class Phone {
         const code = this.finger;
         // Shown in place of the app.
         await this.pause();
-        setTimeout(() => void this.resume(), 50);
+        // The test may have ended by then.
+        setTimeout(() => void this.resume().catch(() => undefined), 50);
         if (code) throw Object.assign(new Error('No finger'), { code });
       },
     },

@@ -59,9 +59,24 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   await answer(page, 'secret');
   const file = await download;
   expect(file.suggestedFilename()).toBe('Savings-Fernwickbackup.aes.json');
-  const backup = open(await readFile(await file.path(), 'utf8'));
-  expect(backup).toMatchObject({ credentials: { walletId }, key: { id: keyId } });
   await expect(page.locator('page-wallet-export')).toHaveCount(0);
+
+  const app = await appOf(page);
+  await app.evaluate(async ({ keys, profile }, keyId) => {
+    await profile.deleteWalletGroup(keyId, profile.getWallets());
+    await keys.removeKey(keyId);
+  }, keyId);
+  await pushPage(page, 'ImportWalletPage');
+  await page.getByText('File/Text').click();
+  await page.locator('input[type=file]').setInputFiles(await file.path());
+  await page.getByLabel('Password').fill('sealed');
+  await page.getByRole('button', { name: 'Import' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'No' }).click();
+  await page.getByRole('button', { name: "I'm sure" }).click();
+  await expect(page.locator('page-home wallet-item-content')).toHaveText(/Savings/);
+  expect(await app.evaluate(({ profile }, id) => profile.getWallet(id)?.canSign, walletId)).toBe(
+    true,
+  );
 });
 
 test('a phone copies and mails the sealed text', async ({ page, phone }) => {
