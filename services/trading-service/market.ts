@@ -84,6 +84,18 @@ export function userStats(days: number, time: number) {
   };
 }
 
+/** What a pair costs over time. Undefined for one that nobody trades. */
+export function priceOfPair(
+  exchange: string,
+  symbol: string,
+): ((time: number) => number) | undefined {
+  const pair = tradingPairs().find((pair) => pair.Exchange === exchange && pair.Symbol === symbol);
+  if (!pair) return undefined;
+  const base = [...coins, ...sums].find(({ id }) => id === pair.BaseAssetCurrencyId)!;
+  if (pair.QuoteAsset !== 'BTC') return (time) => priceAt(base, time);
+  return (time) => priceAt(base, time) / priceAt(coins[0], time);
+}
+
 function tradeBefore(time: number, age: number) {
   const turn = Math.floor(time / (12 * HOUR)) - 1 - age;
   const coin = coins[turn % coins.length];

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { addSignalHub } from './hub';
 import { logoOf } from './logos';
 import { topCoins, tradingPairs, userStats } from './market';
 
@@ -18,6 +19,8 @@ export function addTradingRoutes(app: FastifyInstance): void {
     });
   get('/Trader.Web/InfoService.svc/GetTopCoins', () => topCoins(Date.now()));
   get('/Trader.Web/InfoService.svc/GetValidCalculators', tradingPairs);
+
+  addSignalHub(app);
 
   app.get<{ Querystring: { period: number } }>(
     '/ui/api/statsapi/GetBalances',
