@@ -192,6 +192,22 @@ test('the addresses of a wallet are listed, and searched for funds', async ({ pa
   await expect(addresses).toHaveCount(0);
 });
 
+test('a long list of addresses grows as it is scrolled', async ({ page }) => {
+  await start(page);
+  const noBalance = Array.from({ length: 230 }, (_, i) => ({
+    address: `address${i}`,
+    path: `xpub/0/${i}`,
+    createdOn: 1_551_794_820,
+  }));
+  const params = { noBalance, withBalance: [], coin: 'btc', walletName: 'Savings' };
+  await openModal(page, 'AllAddressesPage', params);
+  const lines = page.locator('page-all-addresses .code');
+  for (const count of [100, 200, 230]) {
+    await expect(lines).toHaveCount(count);
+    await lines.last().scrollIntoViewIfNeeded();
+  }
+});
+
 test('a phone mails the addresses of a wallet', async ({ page, phone }) => {
   phone.files.set('profile', PROFILE);
   await start(page);

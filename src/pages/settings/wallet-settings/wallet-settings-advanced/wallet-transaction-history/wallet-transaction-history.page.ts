@@ -116,10 +116,10 @@ export class WalletTransactionHistoryPage {
         }
         return;
       } catch (error) {
-        const { message } = error as Error;
-        if (message !== 'HISTORY_IN_PROGRESS') {
+        const text = (error as Partial<Error> | undefined)?.message || String(error);
+        if (text !== 'HISTORY_IN_PROGRESS') {
           this.logger.warn('Failed to generate CSV:', error);
-          this.err.set(message);
+          this.err.set(text);
           return;
         }
       }

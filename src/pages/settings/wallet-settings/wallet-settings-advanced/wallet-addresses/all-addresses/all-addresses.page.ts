@@ -62,9 +62,11 @@ const PART = 100;
     </ion-content>
     @if (isPhoneShell && allAddresses().length) {
       <ion-footer>
-        <ion-button (click)="sendByEmail()">
-          {{ 'Send addresses by email' | translate }}
-        </ion-button>
+        <div class="actions">
+          <ion-button (click)="sendByEmail()">
+            {{ 'Send addresses by email' | translate }}
+          </ion-button>
+        </div>
       </ion-footer>
     }
   `,
