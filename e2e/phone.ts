@@ -27,6 +27,10 @@ export class Phone {
   mail: Options | null = {};
   /** What was last given to the share sheet. */
   shared: Options = {};
+  /** Apps beside this one, by the scheme of their links. */
+  readonly apps: string[] = [];
+  /** What they were told to open. */
+  readonly opened: string[] = [];
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
   finger: 'userCancel' | undefined;
 
@@ -37,6 +41,13 @@ export class Phone {
 
   private readonly plugins: Record<string, Record<string, (options: Options) => unknown>> = {
     App: { minimizeApp: () => undefined },
+    AppLauncher: {
+      canOpenUrl: ({ url }) => ({ value: this.apps.includes(url.split(':')[0]) }),
+      openUrl: ({ url }) => {
+        this.opened.push(url);
+        return { completed: true };
+      },
+    },
     BiometricAuthNative: {
       checkBiometry: () => ({ isAvailable: true, biometryType: 3, biometryTypes: [3] }),
       internalAuthenticate: async () => {

@@ -1,4 +1,4 @@
-import { type Page, expect } from '@playwright/test';
+import { type Locator, type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
 import { PROFILE, test } from './phone';
 import { test as inBrowser } from './test';
@@ -113,4 +113,44 @@ test('a phone mails the log, or shares it as a file', async ({ page, phone }) =>
   await send();
   await expect.poll(() => phone.shared['files']).toEqual(['file:///Fernwick-logs.txt']);
   expect(phone.files.get('Fernwick-logs.txt')).toContain('sharing via email is possible');
+});
+
+test('invitations go through the apps that a phone has', async ({ errors, page, phone }) => {
+  phone.files.set('profile', PROFILE);
+  phone.apps.push('tg', 'whatsapp');
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await pushPage(page, 'SharePage');
+  const share = page.locator('page-share');
+  await expect.poll(() => errors.splice(0)).toEqual([expect.stringContaining('twitter error')]);
+  await share.getByText('Telegram').click();
+  await share.getByText('Whatsapp').click();
+  await expect
+    .poll(() => phone.opened)
+    .toEqual([
+      expect.stringMatching(/^tg:.*url=http.*&text=Everything%20you%20need/),
+      expect.stringMatching(/^whatsapp:\/\/send\?text=http[^ ]*$/),
+    ]);
+  await share.getByText('Twitter').click();
+  await expect(page.getByRole('alertdialog')).toContainText('not available for your device');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await share.getByText('More').click();
+  await expect.poll(() => phone.shared['text']).toContain('Download Fernwick Wallet Now');
+});
+
+inBrowser('the support chat fills its tab, and the page that help leads to', async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Chat' }).click();
+  const expectFilled = async (chat: Locator) => {
+    await expect(chat.frameLocator('iframe').getByRole('heading')).toHaveText('Support chat');
+    const room = await chat.locator('ion-content').boundingBox();
+    await expect.poll(() => chat.locator('iframe').boundingBox()).toEqual(room);
+  };
+  await expectFilled(page.locator('page-live-chat'));
+  await openSettings(page);
+  await settings(page).getByText('Help & support').click();
+  const pushed = page.locator('page-live-chat.can-go-back');
+  await expectFilled(pushed);
+  await pushed.locator('ion-back-button').click();
+  await expect(pushed).toHaveCount(0);
 });

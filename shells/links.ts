@@ -1,6 +1,9 @@
 /** Links that open the app, on phones and desktops. */
 export const URL_SCHEMES = ['fernwick', 'bitcoin', 'bitcoincash', 'norvane', 'ethereum'];
 
+/** Apps that the phone build hands a share to, if they are there. */
+export const SHARE_SCHEMES = ['twitter', 'tg', 'whatsapp'];
+
 /** Finds such a link among the arguments of a program. */
 export function linkIn(argv: readonly string[]): string | undefined {
   return argv.find((arg) =>

@@ -16,6 +16,7 @@ const PAGES = [
   ['log', 'SessionLogPage'],
   ['chat', 'LiveChatPage'],
   ['feedback', 'SendFeedbackPage'],
+  ['share', 'SharePage'],
   ['api', 'ApiPage'],
 ] as const satisfies [string, PageName][];
 
@@ -28,6 +29,42 @@ export const PREFERENCES: Screen[] = [
       height: name === 'language' ? 1100 : undefined,
     })),
   ),
+  {
+    name: 'preferences-notifications-email',
+    open: async (page) => {
+      await openPage(page, 'NotificationsPage');
+      await page.getByRole('switch', { name: 'email' }).click();
+      await page.getByLabel('Email').fill('ann at home');
+    },
+  },
+  {
+    name: 'preferences-currency-loading',
+    open: async (page) => {
+      await openPage(page, 'AltCurrencyPage');
+      await page.getByRole('searchbox').fill('none of these');
+    },
+  },
+  {
+    name: 'preferences-log-menu',
+    open: async (page) => {
+      await openPage(page, 'SessionLogPage');
+      await page.getByRole('button', { name: 'Options' }).click();
+      await page.locator('ion-action-sheet').waitFor();
+    },
+  },
+  {
+    name: 'preferences-log-empty',
+    open: async (page) => {
+      await openPage(page, 'SessionLogPage');
+      await page.locator('page-session-log').evaluate((element) => {
+        ng.getComponent<{ filteredLogs: { set(logs: []): void } }>(element).filteredLogs.set([]);
+      });
+    },
+  },
+  ...[1, 2].map((score) => ({
+    name: `preferences-feedback-${score}`,
+    open: (page: Page) => openPage(page, 'SendFeedbackPage', { score, fromCard: true }),
+  })),
 ];
 
 interface App {
@@ -43,6 +80,7 @@ async function openPage<N extends PageName>(
   language = 'en',
 ): Promise<void> {
   await page.route('**/api/rates*', (route) => route.fulfill({ json: RATES }));
+  await page.route('**/getFeeLevels', (route) => route.fulfill({ json: FEES }));
   await page.route('**/chat', (route) => route.fulfill({ body: 'Chat' }));
   await page.getByRole('tab').nth(1).click();
   await page.locator('page-home').waitFor();
@@ -64,3 +102,9 @@ const RATES = [
     rate: 16000,
   },
 ];
+
+const FEES = ['urgent', 'priority', 'normal', 'economy', 'superEconomy'].map((level, index) => ({
+  level,
+  feePerKb: String(10_000 * (5 - index)),
+  nbBlocks: 2 ** index,
+}));

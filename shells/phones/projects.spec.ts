@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import capacitor from '../../capacitor.config';
 import { ROOT } from '../../scripts/processes.mjs';
-import { URL_SCHEMES } from '../links';
+import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 import { makeProjects } from './projects';
 
 let root: string;
@@ -37,6 +37,7 @@ it('tells Android how to start the app, and what it may use', async () => {
       element.getAttribute(`android:${attribute}`),
     );
   expect(values('activity > intent-filter > data', 'scheme')).toEqual(URL_SCHEMES);
+  expect(values('queries data', 'scheme')).toEqual(SHARE_SCHEMES);
   expect(values('activity', 'screenOrientation')).toEqual(['portrait']);
   expect(values('application', 'allowBackup')).toEqual(['false']);
   expect(values('uses-permission', 'name')).toEqual(
@@ -66,6 +67,7 @@ it('tells iOS how to start the app, and what it may use', async () => {
     '$(PRODUCT_BUNDLE_IDENTIFIER)',
     ...URL_SCHEMES,
   ]);
+  expect(texts(entry('LSApplicationQueriesSchemes'))).toEqual(SHARE_SCHEMES);
   expect(entry('CFBundleDisplayName').textContent).toBe('Fernwick');
   expect(entry('NSCameraUsageDescription').textContent).toContain('scan');
   expect(entry('NSFaceIDUsageDescription').textContent).toContain('Face ID');

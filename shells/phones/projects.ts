@@ -1,7 +1,7 @@
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { finish, ROOT, startNode } from '../../scripts/processes.mjs';
-import { URL_SCHEMES } from '../links';
+import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 
 const PERMISSIONS = {
   NSCameraUsageDescription: 'Fernwick uses the camera to scan payment codes.',
@@ -35,12 +35,19 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
     <uses-permission android:name="android.permission.POST_NOTIFICATIONS" />
     <uses-permission android:name="android.permission.USE_BIOMETRIC" />
     <uses-feature android:name="android.hardware.camera" android:required="false" />`;
+  const sharing = SHARE_SCHEMES.map(
+    (scheme) => `<intent>
+            <action android:name="android.intent.action.VIEW" />
+            <data android:scheme="${scheme}" />
+        </intent>`,
+  );
+  const queries = `<queries>\n        ${sharing.join('\n        ')}\n    </queries>`;
   await change(join(folder, 'app/src/main/AndroidManifest.xml'), [
     // A backup would be of no use: the key that seals the wallets never leaves the phone.
     ['android:allowBackup="true"', 'android:allowBackup="false"'],
     ['android:name=".MainActivity"', '$&\n            android:screenOrientation="portrait"'],
     ['</intent-filter>', `$&\n\n            ${links}`],
-    ['</manifest>', `\n    ${permissions}\n$&`],
+    ['</manifest>', `\n    ${permissions}\n\n    ${queries}\n$&`],
   ]);
   const [major, minor, patch] = version.split('.').map(Number);
   await change(join(folder, 'app/build.gradle'), [
@@ -66,6 +73,8 @@ async function configureIos(folder: string, version: string): Promise<void> {
 			<array>${schemes.join('')}</array>
 		</dict>
 	</array>`);
+  const sharing = SHARE_SCHEMES.map((scheme) => `<string>${scheme}</string>`);
+  entries.push(`<key>LSApplicationQueriesSchemes</key>\n\t<array>${sharing.join('')}</array>`);
   entries.push('<key>UIRequiresFullScreen</key>\n\t<true/>');
   await change(join(folder, 'App/Info.plist'), [
     [/\s*<string>UIInterfaceOrientation(Landscape\w+|PortraitUpsideDown)<\/string>/g, ''],

@@ -68,6 +68,7 @@ export const PAGES = {
   ShapeshiftConfirmPage: () => import('./to-be-built'),
   ShapeshiftPage: () => import('./to-be-built'),
   ShapeshiftSettingsPage: () => import('./to-be-built'),
+  SharePage: () => import('./settings/share/share.page'),
   TabNews: () => import('./news/news.page'),
   TabNvxbazaar: () => import('./nvxvazaar/nvxvazaar.page'),
   TabsPage: () => import('./tabs/tabs.page'),

@@ -159,8 +159,3 @@ export class QuenroSettingsPage {
   readonly id = input<string>();
   protected readonly title = 'Card';
 }
-
-@Component({ selector: 'page-wallet-recover', imports: frame.imports, template: frame.template })
-export class WalletRecoverPage {
-  protected readonly title = 'Old Wallet Recovery Tool';
-}

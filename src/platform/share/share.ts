@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { isPhoneShell } from '../build/build';
 import { type TextFile, writeTemporaryFile } from '../files/temporary-file';
 
 export interface Shared {
@@ -9,6 +10,22 @@ export interface Shared {
   file?: TextFile;
 }
 
+type Message = Required<Pick<Shared, 'text'>> & Pick<Shared, 'url'>;
+
+const encode = encodeURIComponent;
+const twitter = ({ text, url }: Message) =>
+  `twitter://post?message=${encode(url ? `${text} ${url}` : text)}`;
+
+/** The link by which each app that takes a share by itself is given one. */
+const TARGETS = {
+  'com.apple.social.twitter': twitter,
+  'com.twitter.android': twitter,
+  telegram: ({ text, url = '' }: Message) => `tg://msg_url?url=${encode(url)}&text=${encode(text)}`,
+  whatsapp: ({ text }: Message) => `whatsapp://send?text=${encode(text)}`,
+};
+
+export type ShareTarget = keyof typeof TARGETS;
+
 @Injectable({ providedIn: 'root' })
 export class Share {
   /** Opens the phone's share sheet. Only the phone build offers to share. */
@@ -16,5 +33,18 @@ export class Share {
     const plugin = await import('@capacitor/share');
     const files = file && [await writeTemporaryFile(file)];
     await plugin.Share.share({ text, title: subject, url, files });
+  }
+
+  /** Fails if that app isn't there. */
+  async canShareVia(target: ShareTarget): Promise<void> {
+    if (!isPhoneShell()) throw new Error('Only phones share through an app');
+    const { AppLauncher } = await import('@capacitor/app-launcher');
+    const { value } = await AppLauncher.canOpenUrl({ url: TARGETS[target]({ text: 'msg' }) });
+    if (!value) throw new Error(`There is no app for ${target}`);
+  }
+
+  async shareVia(target: ShareTarget, message: Message): Promise<void> {
+    const { AppLauncher } = await import('@capacitor/app-launcher');
+    await AppLauncher.openUrl({ url: TARGETS[target](message) });
   }
 }

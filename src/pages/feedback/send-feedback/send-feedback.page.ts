@@ -189,7 +189,7 @@ export class SendFeedbackPage {
       finishText: 'Thanks',
       finishComment: 'A member of the team will review your feedback as soon as possible.',
     };
-    const options = { showBackdrop: true, backdropDismiss: false };
+    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
     await this.overlays.openModal('FinishModalPage', params, options).opened;
     await this.goHome();
   }

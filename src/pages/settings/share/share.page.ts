@@ -1,0 +1,135 @@
+import { Component, inject } from '@angular/core';
+import {
+  IonBackButton,
+  IonButtons,
+  IonContent,
+  IonFooter,
+  IonHeader,
+  IonIcon,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { ellipsisHorizontal, logoTwitter, logoWhatsapp, paperPlane } from 'ionicons/icons';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { Share, type ShareTarget } from '../../../platform/share/share';
+import { AppProvider } from '../../../providers/app/app.provider';
+import { ConfigProvider } from '../../../providers/config/config.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+
+/** By what names phones may know each app. */
+const TARGETS = {
+  twitter: ['com.apple.social.twitter', 'com.twitter.android'],
+  telegram: ['telegram'],
+  whatsapp: ['whatsapp'],
+} as const satisfies Record<string, readonly ShareTarget[]>;
+
+type App = keyof typeof TARGETS;
+
+const INVITATION = 'Everything you need in a single app. Download Fernwick Wallet Now';
+
+/** Invites friends. No control leads here. */
+@Component({
+  selector: 'page-share',
+  imports: [
+    IonBackButton,
+    IonButtons,
+    IonContent,
+    IonFooter,
+    IonHeader,
+    IonIcon,
+    IonTitle,
+    IonToolbar,
+    TranslatePipe,
+  ],
+  template: `
+    <ion-header>
+      <ion-toolbar>
+        <ion-buttons slot="start"><ion-back-button /></ion-buttons>
+        <ion-title>{{ title }}</ion-title>
+      </ion-toolbar>
+    </ion-header>
+    <ion-content>
+      <div class="state">
+        <img src="assets/img/tabs/chat.svg" alt="" />
+        <h2>{{ 'Share the love by inviting your friends.' | translate }}</h2>
+      </div>
+    </ion-content>
+    <ion-footer>
+      <button (click)="shareVia('twitter')"><ion-icon [icon]="icons.logoTwitter" />Twitter</button>
+      <button (click)="shareVia('telegram')"><ion-icon [icon]="icons.paperPlane" />Telegram</button>
+      <button (click)="shareVia('whatsapp')">
+        <ion-icon [icon]="icons.logoWhatsapp" />Whatsapp
+      </button>
+      <button (click)="shareOther()"><ion-icon [icon]="icons.ellipsisHorizontal" />More</button>
+    </ion-footer>
+  `,
+})
+export class SharePage {
+  private readonly app = inject(AppProvider);
+  private readonly logger = inject(Logger);
+  private readonly popup = inject(PopupProvider);
+  private readonly sharing = inject(Share);
+  private readonly translate = inject(TranslateProvider);
+
+  protected readonly icons = { ellipsisHorizontal, logoTwitter, logoWhatsapp, paperPlane };
+  protected readonly title = inject(ReplaceParametersProvider).replace(
+    this.translate.instant('Share {{appName}}'),
+    { appName: this.app.info.nameCase },
+  );
+  private readonly downloadUrl: string;
+  /** The name that has worked for each app. None until the phone has answered. */
+  private readonly found = new Map<App, ShareTarget>();
+
+  constructor() {
+    const { quenro, velk } = inject(ConfigProvider).getDefaults().download;
+    this.downloadUrl = this.app.info.name === 'velk' ? velk.url : quenro.url;
+  }
+
+  ionViewWillEnter(): void {
+    for (const app of Object.keys(TARGETS)) void this.find(app as App);
+  }
+
+  private async find(app: App): Promise<void> {
+    let refusal: unknown;
+    for (const target of TARGETS[app]) {
+      try {
+        await this.sharing.canShareVia(target);
+        this.found.set(app, target);
+        return;
+      } catch (error) {
+        refusal = error;
+      }
+    }
+    this.logger.error(`${app} error: `, refusal);
+    this.found.delete(app);
+  }
+
+  protected shareVia(app: App): void {
+    const target = this.found.get(app);
+    if (!target) {
+      this.showError();
+      return;
+    }
+    const url = this.downloadUrl;
+    const message = app === 'whatsapp' ? { text: url } : { text: INVITATION, url };
+    this.follow(this.sharing.shareVia(target, message));
+  }
+
+  protected shareOther(): void {
+    this.follow(this.sharing.share({ text: INVITATION, url: this.downloadUrl }));
+  }
+
+  private follow(sharing: Promise<void>): void {
+    sharing.catch((error) => this.logger.warn('Could not share the app:', error));
+  }
+
+  private showError(): void {
+    void this.popup.showAlert(
+      this.translate.instant('Error'),
+      this.translate.instant('This app is not available for your device.'),
+    );
+  }
+}
