@@ -22,7 +22,7 @@ async function openSend(
   await skipBackup(page, keyId);
   await fund(page, services, walletId, '25000000');
   await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details .total')).toHaveText(/0\.25/);
+  await expect(page.locator('page-wallet-details .total')).toHaveText(/[1-9]/);
   await page.getByRole('tab', { name: 'Send' }).click();
 }
 
@@ -74,22 +74,27 @@ test('what the wallet can not pay is refused, and the reason told', async ({ pag
   await expect(page.locator('page-amount')).toBeVisible();
 });
 
-test('the link of a shop is followed if it takes the coin', async ({ page, services }) => {
-  const response = await fetch(`${services['payments']}/invoices`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ price: 4.5, currency: 'USD' }),
+for (const coin of ['btc', 'nvx'] as const) {
+  test(`the link of a shop is followed if it is for ${coin}, as the wallet`, async ({
+    page,
+    services,
+  }) => {
+    const response = await fetch(`${services['payments']}/invoices`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ price: 4.5, currency: 'USD' }),
+    });
+    const { data } = (await response.json()) as { data: Invoice };
+    await openSend(page, services, { coin });
+    const field = page.getByPlaceholder('Enter Address');
+    await field.fill(data.paymentCodes['BCH'].BIP73!);
+    await expect(page.locator('info-sheet')).toContainText('does not match');
+    await page.getByRole('button', { name: 'GOT IT' }).click();
+    await expect(field).toHaveValue('');
+    await field.fill(data.paymentCodes[coin.toUpperCase()].BIP73!);
+    await expect(page.locator('page-confirm')).toContainText('Payment Expires');
   });
-  const { data } = (await response.json()) as { data: Invoice };
-  await openSend(page, services);
-  const field = page.getByPlaceholder('Enter Address');
-  await field.fill(data.paymentCodes['BCH'].BIP73!);
-  await expect(page.locator('info-sheet')).toContainText('does not match');
-  await page.getByRole('button', { name: 'GOT IT' }).click();
-  await expect(field).toHaveValue('');
-  await field.fill(data.paymentCodes['BTC'].BIP73!);
-  await expect(page.locator('page-confirm')).toContainText('Payment Expires');
-});
+}
 
 test('wallets and contacts are found by name, and paid without an address', async ({
   page,

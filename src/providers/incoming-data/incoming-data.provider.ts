@@ -69,6 +69,7 @@ interface Kind {
 }
 
 const COIN_OF_SCHEME: Partial<Record<string, CoinCode>> = {
+  norvane: 'nvx',
   bitcoincash: 'bch',
   bchtest: 'bch',
   ethereum: 'eth',
@@ -205,7 +206,7 @@ export class IncomingDataProvider extends TextRecognition {
 
   // Payment requests
 
-  /** Anything but the schemes of Bitcoin Cash and Ethereum counts as Bitcoin. */
+  /** A scheme of no other coin counts as Bitcoin. */
   getCoinFromUri(text: string): CoinCode {
     return COIN_OF_SCHEME[text.split(':')[0]] ?? 'btc';
   }

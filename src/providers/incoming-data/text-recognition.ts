@@ -5,7 +5,7 @@ import { TwcProvider } from '../twc/twc.provider';
 import { sanitizeUri } from './link-parameters';
 
 /** In place of the address that old wallets ask for, a payment link may tell where to ask. */
-export const PAYPRO_LINK = /(?:bitcoin|bitcoincash|bchtest|ethereum)?:\?r=/;
+export const PAYPRO_LINK = /(?:norvane|bitcoin|bitcoincash|bchtest|ethereum)?:\?r=/;
 
 const INVITATION = /^[0-9A-HJ-NP-Za-km-z]{70,80}$/;
 const PRIVATE_KEY = /^[5KL][1-9A-HJ-NP-Za-km-z]{50,51}$/;
