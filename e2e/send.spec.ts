@@ -26,6 +26,16 @@ async function openSend(
   await page.getByRole('tab', { name: 'Send' }).click();
 }
 
+/** Of a shop. */
+async function createInvoice(services: Record<string, string>): Promise<Invoice> {
+  const response = await fetch(`${services['payments']}/invoices`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ price: 4.5, currency: 'USD' }),
+  });
+  return ((await response.json()) as { data: Invoice }).data;
+}
+
 test('an address in the clipboard is offered, and asked an amount for', async ({
   page,
   context,
@@ -79,19 +89,14 @@ for (const coin of ['btc', 'nvx'] as const) {
     page,
     services,
   }) => {
-    const response = await fetch(`${services['payments']}/invoices`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ price: 4.5, currency: 'USD' }),
-    });
-    const { data } = (await response.json()) as { data: Invoice };
+    const { paymentCodes } = await createInvoice(services);
     await openSend(page, services, { coin });
     const field = page.getByPlaceholder('Enter Address');
-    await field.fill(data.paymentCodes['BCH'].BIP73!);
+    await field.fill(paymentCodes['BCH'].BIP73!);
     await expect(page.locator('info-sheet')).toContainText('does not match');
     await page.getByRole('button', { name: 'GOT IT' }).click();
     await expect(field).toHaveValue('');
-    await field.fill(data.paymentCodes[coin.toUpperCase()].BIP73!);
+    await field.fill(paymentCodes[coin.toUpperCase()].BIP73!);
     await expect(page.locator('page-confirm')).toContainText('Payment Expires');
   });
 }
@@ -118,6 +123,38 @@ test('wallets and contacts are found by name, and paid without an address', asyn
   await expect(page.getByRole('button', { name: 'Clear' })).toHaveCount(0);
   await list.click();
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
+});
+
+test('who has gone on is not led elsewhere by a late answer', async ({ page, services }) => {
+  const { keyId } = await createWallet(page, { name: 'Holidays' });
+  await skipBackup(page, keyId);
+  await openSend(page, services);
+  const delay = (path: string) =>
+    fetch(`${services['control']}/faults`, {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify([{ path, delay: 3000, times: 1 }]),
+    });
+
+  await delay('createAddress');
+  const late = page.waitForResponse(/createAddress/);
+  await page.locator('page-transfer-to').getByText('Holidays').click();
+  await page.getByPlaceholder('Enter Address').fill(ADDRESS);
+  await expect(page.locator('page-amount')).toBeVisible();
+  await late;
+  await page.waitForTimeout(500);
+  await expect(page.locator('page-amount')).toHaveCount(1);
+
+  await page.locator('page-amount ion-back-button').click();
+  const { paymentCodes } = await createInvoice(services);
+  await delay('/i/');
+  const lateRequest = page.waitForResponse(/\/i\//);
+  await page.getByPlaceholder('Enter Address').fill(paymentCodes['BTC'].BIP73!);
+  await page.waitForTimeout(500);
+  await page.getByRole('tab', { name: 'Activity' }).click();
+  await lateRequest;
+  await page.waitForTimeout(1000);
+  await expect(page.locator('page-confirm')).toHaveCount(0);
 });
 
 test('one of several recipients is chosen, with the amount, in a modal', async ({ page }) => {

@@ -1,4 +1,4 @@
-import { Component, computed, effect, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, computed, effect, inject, input, signal } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader, IonNote } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { GravatarPage } from '../../../components/gravatar/gravatar';
@@ -63,6 +63,7 @@ export class TransferToPage {
 
   private readonly addressBook = inject(AddressBookProvider);
   private readonly addresses = inject(AddressProvider);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly overlay = inject(Overlay, { optional: true });
@@ -130,6 +131,8 @@ export class TransferToPage {
     try {
       const toAddress = await recipient.getAddress();
       this.logger.debug(`Got address: ${toAddress} | ${recipient.name}`);
+      // Whoever pays someone else by now would take the amount asked for as that one's.
+      if (!this.element.checkVisibility()) return;
       if (toAddress) await this.openAmount(recipient, toAddress);
       else await this.popup.showAlert('Error - no address');
     } catch (error) {
