@@ -8,7 +8,8 @@ const settings = (page: Page) => page.locator('page-settings');
 
 async function openSettings(page: Page): Promise<void> {
   await page.getByRole('tab').nth(1).click();
-  await page.locator('page-home').getByRole('button', { name: 'Settings' }).click();
+  const button = page.locator('page-home').getByRole('button', { name: 'Settings', exact: true });
+  await button.click();
   await expect(settings(page)).toBeVisible();
 }
 
@@ -57,6 +58,39 @@ inBrowser(
 
     await pushPage(page, 'AltCurrencyPage');
     await expect(currencies.locator('ion-item').first()).toContainText('Euro');
+  },
+);
+
+inBrowser(
+  'a choice holds though the wallet service refuses it',
+  async ({ errors, page, services }) => {
+    const setFaults = (...faults: object[]) =>
+      fetch(`${services['control']}/faults`, {
+        method: 'PUT',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify(faults),
+      });
+    await page.goto('/?ionic:animated=false');
+    await page.getByRole('tab', { name: 'Wallet' }).click();
+    await createWallet(page);
+    await createWallet(page);
+    await openSettings(page);
+    await settings(page).getByText('Currency', { exact: true }).click();
+    const lines = page.locator('page-alt-currency ion-item');
+    await expect(lines).toHaveCount(20);
+    await lines.last().scrollIntoViewIfNeeded();
+    await expect(lines).toHaveCount(30);
+
+    await setFaults({ path: 'savePreferences', status: 403 });
+    await lines.last().click();
+    const alert = page.getByRole('alertdialog');
+    await expect(alert).toContainText('Could not save preferences on the server: ');
+    await alert.getByRole('button', { name: 'Ok' }).click();
+    await expect(alert).toHaveCount(0);
+    await expect(settings(page)).not.toContainText('US Dollar');
+    await setFaults();
+    // The second wallet was not tried.
+    expect(errors.splice(0)).toEqual([expect.stringContaining('403')]);
   },
 );
 

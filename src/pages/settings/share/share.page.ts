@@ -58,12 +58,18 @@ const INVITATION = 'Everything you need in a single app. Download Fernwick Walle
       </div>
     </ion-content>
     <ion-footer>
-      <button (click)="shareVia('twitter')"><ion-icon [icon]="icons.logoTwitter" />Twitter</button>
-      <button (click)="shareVia('telegram')"><ion-icon [icon]="icons.paperPlane" />Telegram</button>
-      <button (click)="shareVia('whatsapp')">
-        <ion-icon [icon]="icons.logoWhatsapp" />Whatsapp
+      <button (click)="shareVia('twitter')">
+        <ion-icon [icon]="icons.logoTwitter" aria-hidden="true" />Twitter
       </button>
-      <button (click)="shareOther()"><ion-icon [icon]="icons.ellipsisHorizontal" />More</button>
+      <button (click)="shareVia('telegram')">
+        <ion-icon [icon]="icons.paperPlane" aria-hidden="true" />Telegram
+      </button>
+      <button (click)="shareVia('whatsapp')">
+        <ion-icon [icon]="icons.logoWhatsapp" aria-hidden="true" />Whatsapp
+      </button>
+      <button (click)="shareOther()">
+        <ion-icon [icon]="icons.ellipsisHorizontal" aria-hidden="true" />More
+      </button>
     </ion-footer>
   `,
 })
