@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import type { Invoice, InvoiceOptions } from '../services/payment-service/invoices';
+import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
 import { createWallet, fund, openWallet, skipBackup } from './wallets';
 
@@ -58,7 +59,9 @@ test('the home page shows what the clipboard asks for', async ({
   await copyElsewhere(phone, linkTo(invoice));
   await expect(card).toHaveText(/Copied Invoice URL.*From:\s+Quenro.*\$4\.50/s);
   await card.getByText('Pay Now').click();
-  await expect(page.locator('page-confirm-invoice')).toBeVisible();
+  await expect(page.locator('confirm-invoice-page')).toContainText('4.50 USD');
+  await expect(page.getByText('Error: No Wallets Available')).toBeVisible();
+  await page.getByRole('button', { name: 'GOT IT' }).click();
   await phone.pressBack();
 
   await copyElsewhere(phone, KEY);
@@ -68,11 +71,11 @@ test('the home page shows what the clipboard asks for', async ({
   await expect(menu).toHaveText(new RegExp(`Private Key\\s*${KEY}\\s*Sweep paper wallet\\s*Close`));
   await menu.getByText('Sweep paper wallet').click();
   await expect(page.locator('page-paper-wallet')).toBeVisible();
-  await phone.pressBack();
+  await page.getByRole('button', { name: 'Ok' }).click();
 
   await card.getByRole('button', { name: 'Close' }).click();
   await expect(card).toHaveCount(0);
-  expect(phone.clipboard).toBe('');
+  await expect.poll(() => phone.clipboard).toBe('');
 });
 
 test('links open their pages', async ({ page, phone, services }) => {
@@ -102,6 +105,34 @@ test('a shop is paid by its link', async ({ page, phone, services }) => {
   await pay.press('Enter');
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
+  const response = await fetch(`${services['payments']}/invoices/${invoice.id}`);
+  expect(await response.json()).toMatchObject({ data: { status: 'paid' } });
+});
+
+test('an invoice is paid from the wallet that its payer chooses', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await openHome(page, phone);
+  const invoice = await createInvoice(services, { price: 50 });
+  for (const name of ['Savings', 'Travels']) {
+    const { keyId, walletId } = await createWallet(page, { name });
+    await skipBackup(page, keyId);
+    await fund(page, services, walletId, '25000000');
+    await openWallet(page, walletId, 1);
+    await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  }
+  await phone.openUrl(linkTo(invoice));
+  const confirm = page.locator('confirm-invoice-page');
+  await expect(confirm).toContainText(/0\.000\d+ BTC.*5\d\.\d\d USD.*Savings/s);
+  await confirm.getByText('Savings').click();
+  await page.locator('wallet-selector').getByText('Travels').click();
+  await expect(confirm).toContainText('Travels');
+  await slideToAccept(page);
+  await expect(page.getByText('Payment Sent')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.locator('page-wallet-details')).toContainText('Travels');
   const response = await fetch(`${services['payments']}/invoices/${invoice.id}`);
   expect(await response.json()).toMatchObject({ data: { status: 'paid' } });
 });

@@ -4,6 +4,7 @@ import { CONTACTS } from './contacts';
 import { AMOUNT } from './amount';
 import { HOME } from './home';
 import { IMPORT } from './import';
+import { INVOICES } from './invoice';
 import { openModal, push } from '../../e2e/app';
 import { PROPOSALS } from './proposals';
 import { PAY } from './pay';
@@ -57,6 +58,7 @@ export const SCREENS: Screen[] = [
   ...AMOUNT,
   ...PROPOSALS,
   ...PAY,
+  ...INVOICES,
   ...PREFERENCES,
   ...RECEIVE,
   ...SCAN,

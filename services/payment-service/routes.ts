@@ -75,6 +75,10 @@ export function addInvoiceRoutes(app: FastifyInstance, invoices: Invoices): void
   app.get<ById>('/i/:id', ({ params }, reply) =>
     reply.type('text/html').send(invoicePage(find(params.id, reply))),
   );
+  // The same page under the address that wallets show.
+  app.get<{ Querystring: { id: string } }>('/invoice', ({ query }, reply) =>
+    reply.type('text/html').send(invoicePage(find(query.id ?? '', reply))),
+  );
   app.post<ById & { Body: { currency: string; transactions?: [string] } }>(
     '/i/:id',
     { schema: payment },

@@ -8,7 +8,6 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
-import type { Invoice } from '../providers/invoice/invoice.provider';
 import type { Market } from './wallet-details/markets';
 
 /**
@@ -66,13 +65,6 @@ export class ShapeshiftPage {
   readonly code = input<string | null>();
   readonly state = input<string | null>();
   protected readonly title = 'Exchange';
-}
-
-@Component({ selector: 'page-confirm-invoice', imports: frame.imports, template: frame.template })
-export class ConfirmInvoicePage {
-  readonly invoiceData = input.required<Invoice>();
-  readonly invoiceId = input.required<string>();
-  protected readonly title = 'Confirm';
 }
 
 @Component({

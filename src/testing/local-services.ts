@@ -1,5 +1,6 @@
 import { inject } from 'vitest';
 import type { CoinCode, NetworkName } from 'wallet-client';
+import type { Invoice } from '../providers/invoice/invoice.provider';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -73,20 +74,23 @@ export class LocalServices {
   }
 
   /** What a shop asks for, in USD. Gives the address of the payment request, which tells its state. */
-  async createInvoice(price: number): Promise<string> {
+  async createInvoice(price: number, options?: { lifetime?: number }): Promise<string> {
     const response = await fetch(`${this.addresses['payments']}/invoices`, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ price, currency: 'USD' }),
+      body: JSON.stringify({ price, currency: 'USD', ...options }),
     });
     const { data } = (await response.json()) as { data: { url: string } };
     return data.url;
   }
 
-  async isPaid(invoiceUrl: string): Promise<boolean> {
+  async readInvoice(invoiceUrl: string): Promise<Invoice> {
     const response = await fetch(invoiceUrl.replace('/i/', '/invoices/'));
-    const { data } = (await response.json()) as { data: { status: string } };
-    return data.status !== 'new';
+    return ((await response.json()) as { data: Invoice }).data;
+  }
+
+  async isPaid(invoiceUrl: string): Promise<boolean> {
+    return (await this.readInvoice(invoiceUrl)).status !== 'new';
   }
 
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */

@@ -3,7 +3,6 @@ import type { Txp } from 'wallet-client';
 import { decimalText } from '../../../models/decimals';
 import type { Wallet } from '../../../models/wallet';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
-import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { FeeDecision } from './fee-decision';
 import type { DryRun, PaymentRecord } from './payment-record';
@@ -17,12 +16,10 @@ export abstract class PaymentApproval extends FeeDecision {
   readonly canApprove = computed(() => !!this.dryRun() && !this.paymentExpired());
 
   protected readonly popup = inject(PopupProvider);
-  protected readonly twc = inject(TwcProvider);
   protected readonly txFormat = inject(TxFormatProvider);
 
   /** A second tap must not pay twice. */
   private isApproving = false;
-  private lastAttempt?: { txp: Txp; wallet: Wallet };
 
   /** Makes the payment that is shown. */
   async approve(): Promise<void> {
@@ -55,7 +52,6 @@ export abstract class PaymentApproval extends FeeDecision {
       this.showErrorInfoSheet(error);
       return false;
     }
-    this.lastAttempt = { txp, wallet };
     return this.publishAndSign(txp, wallet);
   }
 
@@ -73,24 +69,6 @@ export abstract class PaymentApproval extends FeeDecision {
     throw new Error(
       this.translate.instant('The miner fee has risen. Please check the payment and try again.'),
     );
-  }
-
-  /**
-   * Ends an earlier attempt, which may have got further than its answers: it must neither be paid
-   * beside this one nor lock the funds.
-   */
-  private async wasPaid(): Promise<boolean> {
-    if (!this.lastAttempt) return false;
-    const { txp, wallet } = this.lastAttempt;
-    const refusal = await this.walletProvider.removeTx(wallet, txp);
-    const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
-    if (refusal instanceof TX_ALREADY_BROADCASTED) {
-      await this.openFinishModal(wallet);
-      return true;
-    }
-    if (refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
-    this.lastAttempt = undefined;
-    return false;
   }
 
   /** Asks once more, if much is at stake and nothing else will be asked. */

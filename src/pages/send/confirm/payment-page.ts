@@ -17,6 +17,7 @@ import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-g
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { TxConfirmNotificationProvider } from '../../../providers/tx-confirm-notification/tx-confirm-notification.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
@@ -48,10 +49,11 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   protected readonly sheets = inject(ActionSheetProvider);
   protected readonly stack = inject(PageStack);
   protected readonly translate = inject(TranslateProvider);
+  protected readonly twc = inject(TwcProvider);
   protected readonly walletProvider = inject(WalletProvider);
-  private readonly clipboard = inject(ClipboardProvider);
+  protected readonly clipboard = inject(ClipboardProvider);
   private readonly events = inject(EventsProvider);
-  private readonly navigation = inject(NavigationProvider);
+  protected readonly navigation = inject(NavigationProvider);
   protected readonly overlays = inject(OverlayProvider);
   private readonly statusBar = inject(StatusBar);
   private readonly twcError = inject(TwcErrorProvider);
@@ -59,6 +61,8 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
 
   /** On phones, the template names its slide control so. */
   private readonly slideButton = viewChild<{ isConfirmed(done: boolean): void }>('slideButton');
+
+  private lastAttempt?: { txp: Txp; wallet: Wallet };
 
   constructor() {
     super();
@@ -122,10 +126,29 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   // The end
 
   /**
+   * Ends an earlier attempt, which may have got further than its answers: it must neither be paid
+   * beside this one nor lock the funds.
+   */
+  protected async wasPaid(): Promise<boolean> {
+    if (!this.lastAttempt) return false;
+    const { txp, wallet } = this.lastAttempt;
+    const refusal = await this.walletProvider.removeTx(wallet, txp);
+    const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
+    if (refusal instanceof TX_ALREADY_BROADCASTED) {
+      await this.openFinishModal(wallet);
+      return true;
+    }
+    if (refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
+    this.lastAttempt = undefined;
+    return false;
+  }
+
+  /**
    * Signs a created payment and sends it, or leaves it to the other members. Tells the user how it
    * went, and gives true if it went well.
    */
   async publishAndSign(txp: Txp, wallet: Wallet): Promise<boolean> {
+    this.lastAttempt = { txp, wallet };
     if (!wallet.canSign) return this.onlyPublish(txp, wallet);
     let txid: string | undefined;
     try {

@@ -1,0 +1,169 @@
+import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import type { Wallet } from '../../../../models/wallet';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import type { Invoice } from '../../../../providers/invoice/invoice.provider';
+import { NavigationProvider } from '../../../../providers/navigation/navigation.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { RateProvider } from '../../../../providers/rate/rate.provider';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { TestDevice } from '../../../../testing/device';
+import { LocalServices } from '../../../../testing/local-services';
+import { ConfirmInvoicePage } from './confirm-invoice.page';
+
+/** Invoices of a real shop, paid at the real wallet service, with all but the screen. */
+
+let services: LocalServices;
+let device: TestDevice;
+/** What sheets and the finish screen told. */
+let told: unknown[];
+const root = { setRoot: vi.fn() };
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await TestDevice.start();
+  told = [];
+  root.setRoot.mockReset();
+  vi.spyOn(device.get(ActionSheetProvider), 'createInfoSheet').mockImplementation(
+    (type, ...[params]) => {
+      const { msg, error } = { ...params } as Record<string, string>;
+      told.push(msg ?? error ?? type);
+      return { present: vi.fn(), onDidDismiss: (end: () => void) => end() } as never;
+    },
+  );
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockImplementation((name) => {
+    told.push(name);
+    return { opened: Promise.resolve() } as never;
+  });
+  device.get(NavigationProvider).root = root as never;
+  const rates = device.get(RateProvider);
+  for (const coin of ['btc', 'bch', 'eth'] as const) await rates.whenRatesAvailable(coin);
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
+afterAll(() => services.leave());
+
+/** A wallet that holds as much. */
+async function fund(coin: CoinCode, ...amounts: (number | string)[]): Promise<Wallet> {
+  const wallet = await device.createWallet({ coin });
+  const address = await device.get(WalletProvider).getAddress(wallet);
+  for (const amount of amounts) await services.fund(coin, address, amount);
+  await services.mine(coin);
+  await statusOf(wallet);
+  return wallet;
+}
+
+function statusOf(wallet: Wallet) {
+  return device.get(WalletProvider).fetchStatus(wallet, { force: true });
+}
+
+/** All that is left, to the last base unit. */
+async function holdings(wallet: Wallet): Promise<bigint> {
+  const { balance } = await statusOf(wallet);
+  const funds = balance.byAddress.map(({ address }) => services.fundsOf(wallet.coin, address));
+  return (await Promise.all(funds)).reduce((sum, amount) => sum + amount, 0n);
+}
+
+function open(invoiceData: Invoice): ConfirmInvoicePage {
+  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: {} }],
+    parent: environmentInjector,
+  });
+  const page = createComponent(ConfirmInvoicePage, { environmentInjector, elementInjector });
+  page.setInput('invoiceData', invoiceData);
+  page.setInput('invoiceId', invoiceData.id);
+  page.instance.ngOnInit();
+  page.instance.ionViewWillEnter();
+  return page.instance;
+}
+
+it.each([
+  ['btc', '9000007'],
+  ['bch', '900000007'],
+  ['eth', '2000000000000000001'],
+] as const)('pays in %s what it shows, once', async (coin, funds) => {
+  const wallet = await fund(coin, funds);
+  const url = await services.createInvoice(50);
+  const page = open(await services.readInvoice(url));
+  const amount = page.coinAmountSat()!;
+  expect(page.totalAmount()).toBeCloseTo(50 + 2 * page.invoiceFee(), 0);
+
+  await Promise.all([page.buyConfirm(), page.buyConfirm()]);
+  await page.buyConfirm();
+  expect(told).toEqual(['FinishModalPage']);
+  expect(await services.isPaid(url)).toBe(true);
+  const spent = BigInt(amount) + BigInt(page.networkFeeSat());
+  expect(await holdings(wallet)).toBe(BigInt(funds) - spent);
+});
+
+it('offers the wallets that can pay, in the coin that the payer has chosen, if any', async () => {
+  const invoice = await services.readInvoice(await services.createInvoice(50));
+  const { BTC, ETH } = invoice.paymentTotals;
+  open(invoice);
+  expect(told).toEqual(['No Wallets Available']);
+
+  const eth = await fund('eth', String(ETH! * 2));
+  await fund('btc', BTC!);
+  await device.createWallet({ coin: 'nvx' });
+  expect(open(invoice).wallet).toBe(eth);
+  const btc = await fund('btc', BTC! + 1);
+  expect(open(invoice).wallets).toEqual([btc, eth]);
+  const buyerProvidedInfo = { selectedTransactionCurrency: 'ETH' };
+  expect(open({ ...invoice, buyerProvidedInfo }).wallets).toEqual([eth]);
+  expect(told).toHaveLength(1);
+
+  invoice.supportedTransactionCurrencies['BTC'] = { enabled: false };
+  expect(open(invoice).totalAmountStr()).toBeUndefined();
+  expect(told[1]).toBe('Purchases with this cryptocurrency are not enabled');
+  expect(root.setRoot).toHaveBeenCalledWith('TabsPage', { selectedTabIndex: 1 });
+});
+
+it('keeps the money if it can not pay, and tells why', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const url = await services.createInvoice(50);
+  const invoice = await services.readInvoice(url);
+  const late = await services.readInvoice(await services.createInvoice(50, { lifetime: -1 }));
+  const cheap = { ...invoice, paymentTotals: { BTC: invoice.paymentTotals['BTC']! - 1 } };
+  const broken = { ...invoice, paymentCodes: {} };
+  const cases: [Invoice, object, string][] = [
+    [late, {}, 'This invoice is no longer accepting payments'],
+    [cheap, {}, 'The amount has changed. Please open the invoice again.'],
+    [broken, {}, 'Invalid URL'],
+    [invoice, { path: invoice.id, status: 503 }, 'The merchant refused the request'],
+    [invoice, { path: 'createTxProposal', status: 503 }, 'The wallet service answered 503'],
+  ];
+  for (const [data, fault, text] of cases) {
+    await services.fail(fault);
+    const page = open(data);
+    await page.buyConfirm();
+    expect(told.splice(0)).toEqual([text]);
+    expect(page.wallet).toBeUndefined();
+  }
+  await services.fail();
+
+  // The time runs out while the payment is prepared.
+  const page = open({ ...invoice, expirationTime: Date.now() - 1000 });
+  await page.buyConfirm();
+  expect(told.splice(0)).toEqual(['This invoice payment request has expired.']);
+  expect(await holdings(wallet)).toBe(9_000_000n);
+  expect(await services.isPaid(url)).toBe(false);
+});
+
+it('shows a higher fee before it pays it', async () => {
+  const wallet = await fund('btc', ...Array<number>(20).fill(10_000));
+  const url = await services.createInvoice(100);
+  const page = open(await services.readInvoice(url));
+  await page.buyConfirm();
+  expect(told).toEqual(['The miner fee has risen. Please check the payment and try again.']);
+  const fee = page.networkFeeSat();
+  expect(await holdings(wallet)).toBe(200_000n);
+  await page.buyConfirm();
+  expect(await holdings(wallet)).toBe(200_000n - BigInt(page.coinAmountSat()! + fee));
+});

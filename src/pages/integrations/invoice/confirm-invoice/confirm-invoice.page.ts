@@ -1,0 +1,310 @@
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonTextarea,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { chevronDown, chevronUp } from 'ionicons/icons';
+import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
+import { decimalText } from '../../../../models/decimals';
+import type { Wallet } from '../../../../models/wallet';
+import { SatToFiatPipe } from '../../../../pipes/satToFiat.pipe';
+import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
+import { TranslatePipe } from '../../../../pipes/translate.pipe';
+import { FeeProvider } from '../../../../providers/fee/fee.provider';
+import { IncomingDataProvider } from '../../../../providers/incoming-data/incoming-data.provider';
+import { type Invoice, InvoiceProvider } from '../../../../providers/invoice/invoice.provider';
+import { PayproProvider } from '../../../../providers/paypro/paypro.provider';
+import { RateProvider } from '../../../../providers/rate/rate.provider';
+import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
+import { PaymentPage } from '../../../send/confirm/payment-page';
+import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
+
+/** What invoices are paid in. The first wallet that can pay is chosen. */
+const COINS: readonly CoinCode[] = ['btc', 'bch', 'eth'];
+
+/** The bytes of a payment with one input, or the gas of one. */
+const USUAL_SIZE: Record<CoinCode, number> = { btc: 226, bch: 226, nvx: 226, eth: 21_000 };
+
+/** A payment may cost so many times what is shown, as its inputs are counted only when it is made. */
+const TOLERANCE = 1.05;
+
+/** Pays a shop from the wallet that the user chooses, in its coin. */
+@Component({
+  selector: 'confirm-invoice-page',
+  imports: [
+    ApprovalFooter,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTextarea,
+    IonTitle,
+    IonToolbar,
+    SatToFiatPipe,
+    SatToUnitPipe,
+    TranslatePipe,
+  ],
+  templateUrl: './confirm-invoice.page.html',
+})
+export class ConfirmInvoicePage extends PaymentPage implements OnInit {
+  readonly invoiceData = input.required<Invoice>();
+  /** As the link has it, maybe with a query. */
+  readonly invoiceId = input.required<string>();
+
+  readonly message = signal('');
+
+  /** What the chosen wallet pays, in base units. Nothing if the shop doesn't take its coin. */
+  readonly coinAmountSat = computed(() => {
+    const { wallet } = this;
+    const invoice = this.invoiceData();
+    if (!wallet || !this.isCryptoCurrencySupported(wallet, invoice)) return undefined;
+    return invoice.paymentTotals[wallet.coin.toUpperCase()];
+  });
+  readonly totalAmountStr = computed(
+    () => this.wallet && this.txFormat.formatAmountStr(this.wallet.coin, this.coinAmountSat()),
+  );
+  /** The part of the amount that covers the costs of the payment service. */
+  readonly invoiceFeeSat = computed(() => this.minerFees()?.totalFee ?? 0);
+  /** What the network takes on top of the amount. Estimated until a payment was made. */
+  readonly networkFeeSat = signal(0);
+
+  /** In the currency of the invoice, if that is money of a state. 0 while there are no rates. */
+  readonly invoiceFee = computed(() => this.toFiat(this.invoiceFeeSat()));
+  readonly totalAmount = computed(() => {
+    const fees = this.toFiat(this.invoiceFeeSat() + this.networkFeeSat());
+    return fees && this.invoiceData().price + fees;
+  });
+
+  protected readonly icons = { chevronDown, chevronUp };
+
+  private readonly feeProvider = inject(FeeProvider);
+  private readonly incomingData = inject(IncomingDataProvider);
+  private readonly invoices = inject(InvoiceProvider);
+  private readonly payPro = inject(PayproProvider);
+  private readonly rate = inject(RateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+
+  // Read once: the next link may lead to the other network.
+  private readonly network: NetworkName = this.invoices.getNetwork();
+  private readonly serviceUrl = this.invoices.credentials.QUENRO_API_URL;
+  /** A second tap must not pay twice. */
+  private isPaying = false;
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.countdown.start(this.invoiceData().expirationTime);
+    this.logger.info('Loaded: ConfirmInvoicePage');
+  }
+
+  override ionViewWillEnter(): void {
+    super.ionViewWillEnter();
+    const { paymentTotals, buyerProvidedInfo } = this.invoiceData();
+    const chosenCoin = buyerProvidedInfo?.selectedTransactionCurrency?.toLowerCase();
+    this.wallets = COINS.filter((coin) => !chosenCoin || coin === chosenCoin).flatMap((coin) =>
+      this.profileProvider.getWallets({
+        onlyComplete: true,
+        network: this.network,
+        coin,
+        minAmount: paymentTotals[coin.toUpperCase()],
+      }),
+    );
+    if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
+    else this.openInBrowser('error');
+  }
+
+  /** Leads to the web page of the invoice, where other wallets can pay. */
+  openInBrowser(invoiceType?: 'error'): void {
+    const id = encodeURIComponent(this.invoiceId().split('?')[0]);
+    try {
+      this.clipboard.copy(`${this.serviceUrl}/i/${id}`);
+    } catch (error) {
+      this.logger.debug('Could not copy the invoice:', error);
+    }
+    const sheet = this.sheets.createInfoSheet('copied-invoice-url', {
+      invoiceUrl: `${this.serviceUrl}/invoice?id=${id}`,
+      error: invoiceType === 'error' ? 'No Wallets Available' : null,
+      cardConfig: {
+        redeemInstructions: 'Open this invoice url in a browser to pay in another wallet.',
+      },
+    });
+    void sheet.present();
+  }
+
+  protected async cancel(): Promise<void> {
+    if (this.isWithinWalletTabs()) await this.close();
+    else await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
+  }
+
+  // What is paid
+
+  override onWalletSelect(wallet: Wallet): void {
+    this.wallet = wallet;
+    if (this.coinAmountSat() === undefined) {
+      const text = this.translate.instant('Purchases with this cryptocurrency are not enabled');
+      this.showErrorInfoSheet(text, undefined, true);
+      return;
+    }
+    // A wallet that was imported without this key can't keep a memo.
+    const canKeepMemo = !!wallet.credentials.sharedEncryptingKey;
+    this.message.set(
+      canKeepMemo ? `Payment request for Quenro invoice ${this.invoiceData().id}` : '',
+    );
+    this.networkFeeSat.set(estimateFee(wallet.coin, this.minerFees()?.satoshisPerByte ?? 0));
+    this.checkFeeHigh();
+  }
+
+  private isCryptoCurrencySupported({ coin }: Wallet, invoice: Invoice): boolean {
+    return !!invoice.supportedTransactionCurrencies[coin.toUpperCase()]?.enabled;
+  }
+
+  private checkFeeHigh(): void {
+    const invoiceFee = this.invoiceFeeSat();
+    const amount = this.coinAmountSat()! - invoiceFee;
+    if (this.isHighFee(amount, invoiceFee + this.networkFeeSat())) this.showHighFeeSheet();
+  }
+
+  /** Whether the invoice is priced in a coin. */
+  protected checkIfCoin(): boolean {
+    return ['BTC', 'BCH', 'ETH', 'NVX'].includes(this.invoiceData().currency);
+  }
+
+  /** In the currency of the invoice: "1,234.50 USD". */
+  protected formatPrice(value: number): string {
+    const { currency } = this.invoiceData();
+    const [least, most] = this.checkIfCoin() ? [2, 8] : currency === 'JPY' ? [0, 0] : [2, 2];
+    return `${decimalText(value, least, most)} ${currency}`;
+  }
+
+  private minerFees() {
+    return this.wallet && this.invoiceData().minerFees?.[this.wallet.coin.toUpperCase()];
+  }
+
+  private toFiat(amount: number): number {
+    if (!this.wallet) return 0;
+    return this.rate.toFiat(amount, this.invoiceData().currency, this.wallet.coin) || 0;
+  }
+
+  // The payment
+
+  /** Pays the invoice from the chosen wallet. */
+  async buyConfirm(): Promise<void> {
+    const { wallet } = this;
+    if (!wallet || !this.totalAmountStr() || this.isPaying) return;
+    this.isPaying = true;
+    // It stays true once the payment is made: the page is on its way out then.
+    this.isPaying = await this.pay(wallet);
+  }
+
+  /** Gives true if the payment was made. Failures are told. */
+  private async pay(wallet: Wallet): Promise<boolean> {
+    const amount = this.coinAmountSat()!;
+    const total = amount + this.networkFeeSat();
+    let title: string | undefined;
+    let txp: Txp;
+    try {
+      this.onGoingProcess.set('creatingTx');
+      if (await this.wasPaid()) return true;
+      title = this.translate.instant('Error in Payment Protocol');
+      const request = await this.fetchRequest(wallet, amount);
+      title = this.translate.instant('Could not create transaction');
+      this.onGoingProcess.set('creatingTx');
+      txp = await this.createTx(wallet, request);
+    } catch (error) {
+      this.resetValues();
+      this.showErrorInfoSheet(error, title);
+      return false;
+    }
+    this.networkFeeSat.set(txp.fee);
+    const refusal = this.refusalOf(txp, total);
+    if (refusal) {
+      this.showErrorInfoSheet(refusal);
+      return false;
+    }
+    this.hideSlideButton.set(true);
+    return this.publishAndSign(txp, wallet);
+  }
+
+  /** Tells the shop the coin, and gets to know what to pay. */
+  private async fetchRequest({ coin }: Wallet, most: number): Promise<PaymentRequestDetails> {
+    const codes = this.invoiceData().paymentCodes[coin.toUpperCase()];
+    const code = coin === 'eth' ? codes?.EIP681 : codes?.BIP73;
+    const payProUrl = this.incomingData.getPayProUrl(code ?? '');
+    if (!payProUrl) throw new Error(this.translate.instant('Invalid URL'));
+    const request = await this.payPro.getPayProDetails(payProUrl, coin);
+    if (!request) {
+      throw new Error(this.translate.instant('Purchases with this cryptocurrency are not enabled'));
+    }
+    if (request.amount > most) {
+      throw new Error(
+        this.translate.instant('The amount has changed. Please open the invoice again.'),
+      );
+    }
+    return request;
+  }
+
+  private async createTx(wallet: Wallet, request: PaymentRequestDetails): Promise<Txp> {
+    const { amount, data, payProUrl, requiredFeeRate } = request;
+    const { coin } = wallet;
+    const toAddress =
+      coin === 'bch' ? this.txFormat.toCashAddress(request.toAddress, true) : request.toAddress;
+    const message = this.message();
+    const fee = requiredFeeRate
+      ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
+      : { feeLevel: this.feeProvider.getCurrentFeeLevel() };
+    const txpRequest = {
+      outputs: [{ toAddress, amount, message }],
+      message,
+      payProUrl,
+      excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
+      data,
+      ...fee,
+      // Fails for a wallet that must not be used yet.
+      from: await this.walletProvider.getAddress(wallet),
+    };
+    return this.walletProvider.createTx(wallet, txpRequest);
+  }
+
+  /** Why a payment that was created isn't made. */
+  private refusalOf({ amount, fee }: Txp, shownTotal: number): string | undefined {
+    // Its timer may have stood still while the phone slept.
+    this.countdown.update();
+    if (this.paymentExpired()) {
+      return this.translate.instant('This invoice payment request has expired.');
+    }
+    if (amount + fee <= shownTotal * TOLERANCE) return undefined;
+    return this.translate.instant(
+      'The miner fee has risen. Please check the payment and try again.',
+    );
+  }
+
+  /** What comes next begins with the choice of a wallet. */
+  private resetValues(): void {
+    this.wallet = undefined;
+    this.message.set('');
+  }
+}
+
+/** From the rate for one byte. That of eth is the gas price. */
+function toFeePerKb(coin: CoinCode, rate: number): number {
+  return coin === 'eth' ? rate : Math.ceil(rate * 1024);
+}
+
+function estimateFee(coin: CoinCode, rate: number): number {
+  const fee = toFeePerKb(coin, rate) * USUAL_SIZE[coin];
+  return coin === 'eth' ? fee : Math.ceil(fee / 1000);
+}
