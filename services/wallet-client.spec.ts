@@ -225,8 +225,11 @@ describe('importing', () => {
 
     for (const coin of ['eth', 'nvx', 'btc'] as const)
       await new Person(services, coin, 1, key).create();
-    const { clients } = await importWallets(words);
-    expect(clients.map(({ credentials }) => credentials.coin)).toEqual(['btc', 'nvx', 'eth']);
+    const { key: found, clients } = await importWallets(words);
+    const credentials = clients.map((client) => client.credentials);
+    expect(credentials.map(({ coin }) => coin)).toEqual(['btc', 'nvx', 'eth', 'bch']);
+    expect(credentials.every(({ keyId }) => keyId === found.id)).toBe(true);
+    expect(credentials[3].rootPath).toBe("m/44'/0'/0'");
   });
 
   it.each([

@@ -29,16 +29,15 @@ export interface FoundWallets {
 /** The app makes no more wallets of one coin and network. */
 const ACCOUNTS = 20;
 
-/** How earlier versions derived, in the order in which they are tried. */
-const EARLIER_WAYS: Partial<KeyRecord>[] = [
+/** Where earlier versions put wallets. Any key of the phrase can sign there. */
+const EARLIER_PATHS: Partial<KeyRecord>[] = [
   { use0forBCH: true },
   { use44forMultisig: true },
   { use0forBCH: true, use44forMultisig: true },
   { BIP45: true },
-  { compliantDerivation: false },
 ];
 
-/** Asks the service which wallets a key has. Those of earlier versions stand at other paths. */
+/** Asks the service which wallets a key has, also at the paths of earlier versions. */
 export async function findWallets(
   connection: Connection,
   options: ImportOptions,
@@ -48,16 +47,25 @@ export async function findWallets(
   const key = readKey(options, { useLegacyCoinType, useLegacyPurpose });
   const searched = new Set<string>();
   const credentials = await search(connection, key, searched);
-  if (credentials.length > 0 || useLegacyCoinType || useLegacyPurpose) return { key, credentials };
+  if (useLegacyCoinType || useLegacyPurpose) return { key, credentials };
 
   const record = key.toObj();
   const master = readPrivateKey(key.get().xPrivKey);
-  for (const way of EARLIER_WAYS) {
+  const found: FoundWallets[] = credentials.length > 0 ? [{ key, credentials }] : [];
+  for (const way of EARLIER_PATHS) {
     const legacyKey = newKey(master, { ...record, ...way });
-    const found = await search(connection, legacyKey, searched);
-    if (found.length > 0) return { key: legacyKey, credentials: found };
+    const credentials = await search(connection, legacyKey, searched);
+    if (credentials.length > 0) found.push({ key: legacyKey, credentials });
   }
-  return { key, credentials };
+  if (found.length === 1) return found[0];
+  if (found.length > 1) {
+    const all = found.flatMap(({ credentials }) => credentials);
+    return { key, credentials: all.map((wallet) => ({ ...wallet, keyId: key.id })) };
+  }
+  // Such a key signs for no others.
+  const earlyKey = newKey(master, { ...record, compliantDerivation: false });
+  const early = await search(connection, earlyKey, searched);
+  return early.length > 0 ? { key: earlyKey, credentials: early } : { key, credentials };
 }
 
 function readKey({ words, xPrivKey, passphrase }: ImportOptions, legacy: LegacyOptions): Key {
