@@ -45,10 +45,16 @@ export class Profile {
     return this.indexOf(walletId) >= 0;
   }
 
-  /** False if the wallet is there already. It then stays as it is. */
+  /** Whether the wallet is new, or would now have a key. */
+  lacks(credentials: Credentials): boolean {
+    const known = this.credentials[this.indexOf(idOf(credentials))];
+    return !known || (!known.keyId && !!credentials.keyId);
+  }
+
+  /** False if there is no news of the wallet. It then stays as it is. */
   addWallet(credentials: Credentials): boolean {
-    if (this.hasWallet(idOf(credentials))) return false;
-    this.credentials.push(credentials);
+    if (!this.lacks(credentials)) return false;
+    if (!this.updateWallet(credentials)) this.credentials.push(credentials);
     this.dirty = true;
     return true;
   }

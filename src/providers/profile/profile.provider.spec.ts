@@ -314,6 +314,17 @@ describe('ProfileProvider', () => {
       expect(profiles.profile.credentials).toHaveLength(1);
     });
 
+    it('of a wallet that only watched here, and lets it sign', async () => {
+      await keys.removeKey(b.id);
+      const credentials = credentialsOf(b, 'b1');
+      expect(await importFile({ credentials })).toBe('read-only');
+      expect(await importFile({ credentials, key: b.toObj() })).toBe(b.id);
+      expect(told).toEqual([]);
+      expect(idsOf(profiles.getWallets())).toBe('a1 b1');
+      expect([...profiles.walletsGroups.keys()]).toEqual([a.id, b.id]);
+      expect(await persistence.getProfile()).toMatchObject({ credentials: [{}, { keyId: b.id }] });
+    });
+
     it.each([
       ['{"mnemonic":"abc', 'Could not import. Check input file.'],
       ['null', 'Could not import. Check input file.'],
