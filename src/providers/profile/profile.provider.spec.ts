@@ -325,6 +325,16 @@ describe('ProfileProvider', () => {
       expect(await persistence.getProfile()).toMatchObject({ credentials: [{}, { keyId: b.id }] });
     });
 
+    it('but keeps no secrets that none of its wallets uses', async () => {
+      const { mnemonic, ...bare } = a.toObj();
+      expect(mnemonic).toBeTruthy();
+      const key = TestBed.inject(TwcProvider).getKey().fromExtendedPrivateKey(bare.xPrivKey!);
+      const credentials = credentialsOf(key, 'a1');
+      expect(await importFile({ credentials, key: key.toObj() })).toBeUndefined();
+      expect(told).toEqual(['The wallet is already in the app']);
+      expect(keys.getKey(key.id)).toBeUndefined();
+    });
+
     it.each([
       ['{"mnemonic":"abc', 'Could not import. Check input file.'],
       ['null', 'Could not import. Check input file.'],
