@@ -159,16 +159,21 @@ test('a key goes with all its wallets, and comes back by its code', async ({ pag
     await answer(page, 'Are you sure you want to delete');
   };
   await test.step('a full disk is told, and the next try goes through', async () => {
-    const fill = (isFull: boolean) =>
-      app.evaluate(({ profile }, isFull) => {
+    /** Before the profile is written, or only before the keys are. */
+    const fillDisk = (before?: 'profile' | 'keys') =>
+      app.evaluate(({ keys, profile }, before) => {
         const full = () => Promise.reject(new Error('The disk is full'));
-        Object.assign(profile, { storeProfileIfDirty: full });
-        if (!isFull) delete (profile as Partial<typeof profile>).storeProfileIfDirty;
-      }, isFull);
-    await fill(true);
-    await remove();
-    await answer(page, 'The disk is full');
-    await fill(false);
+        delete (profile as Partial<typeof profile>).storeProfileIfDirty;
+        delete (keys as Partial<typeof keys>).storeKeysIfDirty;
+        if (before === 'profile') profile.storeProfileIfDirty = full;
+        if (before === 'keys') keys.storeKeysIfDirty = full;
+      }, before);
+    for (const step of ['profile', 'keys'] as const) {
+      await fillDisk(step);
+      await remove();
+      await answer(page, 'The disk is full');
+    }
+    await fillDisk();
     await remove();
   });
   await expect(page.locator('page-wallet-group-delete')).toHaveCount(0);

@@ -69,6 +69,9 @@ export abstract class DeletionPage {
     void this.profile.removeProfileLegacy();
     try {
       await remove();
+      for (const wallet of wallets) this.pushNotifications.unsubscribe(wallet);
+      if (this.profile.isKeyInUse(keyId)) this.logger.warn('Key was not removed. Still in use');
+      else await this.removeKey(keyId);
     } catch (error) {
       this.onGoingProcess.clear();
       this.logger.warn('Could not remove all wallet data:', error);
@@ -77,16 +80,15 @@ export abstract class DeletionPage {
       return;
     }
     this.onGoingProcess.clear();
-    for (const wallet of wallets) this.pushNotifications.unsubscribe(wallet);
-    if (this.profile.isKeyInUse(keyId)) {
-      this.logger.warn('Key was not removed. Still in use');
-    } else {
-      this.keys
-        .removeKey(keyId)
-        .catch((error) => this.logger.error('Could not remove the key:', error));
-      this.profile.walletsGroups.delete(keyId);
-    }
     this.goHome();
+  }
+
+  /** Awaited: nobody would find a key that stays behind without wallets, except a thief. */
+  private async removeKey(keyId: string): Promise<void> {
+    if (this.keys.getKey(keyId)) await this.keys.removeKey(keyId);
+    // On a second try, only storage may still hold it.
+    else await this.keys.storeKeysIfDirty();
+    this.profile.walletsGroups.delete(keyId);
   }
 
   private goHome(): void {
