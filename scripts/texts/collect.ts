@@ -28,7 +28,7 @@ function valuesIn(node: ts.Node): string[] {
 }
 
 function textsInTemplate(template: string): string[] {
-  return pipesIn(parseTemplate(template, '').nodes)
+  return pipesIn(parseTemplate(template, '', { preserveWhitespaces: true }).nodes)
     .filter((pipe) => pipe.name === 'translate')
     .map(({ exp }) => template.slice(exp.sourceSpan.start, exp.sourceSpan.end))
     .flatMap((expression) => {

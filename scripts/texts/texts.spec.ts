@@ -14,8 +14,16 @@ it.each([
 it('finds the texts of a template', () => {
   const template = `
     @if (ready()) { {{ 'Don\\'t' | translate }} {{ name | uppercase }} }
-    @else { <a title="{{ (kind === 'x' ? 'X wallet' : 'Wallet') | translate }}"></a> }`;
-  expect(collectTexts('a.html', template)).toEqual(["Don't", 'X wallet', 'Wallet']);
+    @else { <a title="{{ (kind === 'x' ? 'X wallet' : 'Wallet') | translate }}"></a> }
+    <p>
+      {{ 'On its own line' | translate }}
+    </p>`;
+  expect(collectTexts('a.html', template)).toEqual([
+    "Don't",
+    'X wallet',
+    'Wallet',
+    'On its own line',
+  ]);
 });
 
 it('keeps every translation', () => {
