@@ -59,7 +59,7 @@ export class Phone {
         if (code) throw Object.assign(new Error('No finger'), { code });
       },
     },
-    Browser: { close: () => undefined },
+    Browser: { open: () => undefined, close: () => undefined },
     Clipboard: {
       read: () => ({ value: this.clipboard, type: 'text/plain' }),
       write: ({ string }) => void (this.clipboard = string),

@@ -21,16 +21,3 @@ test('the app opens on its tab bar, and builds each tab when it is first shown',
   await expect(page.locator('page-topcoins')).toBeHidden();
   await expect(pages).toHaveCount(2);
 });
-
-test('the News tab tells how many posts are new', async ({ page }) => {
-  await page.goto('/');
-  const badge = page.locator('#tab-button-News ion-badge');
-  const setCount = (count: number | string) =>
-    page.locator('page-tabs').evaluate((element, newsCount) => {
-      ng.getComponent<{ api: { newsCount: number | string } }>(element).api.newsCount = newsCount;
-    }, count);
-  await setCount('100+');
-  await expect(badge).toHaveText('100+');
-  await setCount('');
-  await expect(badge).toHaveCount(0);
-});

@@ -4,10 +4,12 @@ import { join } from 'node:path';
 import { openChains } from './chains/chains';
 import { addFaucetRoute, addMineRoute } from './chains/routes';
 import { addFaultRoute, type Faults } from './faults';
+import { addNewsRoutes } from './news-site/routes';
 import { Invoices } from './payment-service/invoices';
 import { addInvoiceRoutes } from './payment-service/routes';
 import { PORTS, PortName } from './ports';
 import { addRateRoutes } from './rates/routes';
+import { addShopRoutes } from './shop-directory/routes';
 import { addTradingRoutes } from './trading-service/routes';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
 import { openWalletService } from './wallet-service/wallet-service';
@@ -61,6 +63,8 @@ export async function startServices(options: {
       addRateRoutes(server);
       addTradingRoutes(server);
       addWebsiteRoutes(server);
+      addNewsRoutes(server);
+      addShopRoutes(server);
       await listen(name, server);
     }
 

@@ -6,6 +6,7 @@ import { HOME } from './home';
 import { IMPORT } from './import';
 import { INVOICES } from './invoice';
 import { openModal, push } from '../../e2e/app';
+import { NEWS } from './news';
 import { PROPOSALS } from './proposals';
 import { PAY } from './pay';
 import { PREFERENCES } from './preferences';
@@ -33,8 +34,6 @@ export const SCREENS: Screen[] = [
   { name: 'tabs-trade', open: (page) => openTab(page, 'Trade') },
   { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
   ...HOME,
-  { name: 'tabs-news', open: (page) => openTab(page, 'News') },
-  { name: 'tabs-shop', open: (page) => openTab(page, 'Shop') },
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
   { name: 'lock-pin', open: (page) => showModal(page, 'PinModalPage', { action: 'checkPin' }) },
   { name: 'lock-pin-new', open: (page) => typePins(page) },
@@ -55,6 +54,7 @@ export const SCREENS: Screen[] = [
   ...ADD,
   ...IMPORT,
   ...CONTACTS,
+  ...NEWS,
   ...AMOUNT,
   ...PROPOSALS,
   ...PAY,

@@ -35,8 +35,10 @@ export const env = {
    * the same host with "test." in front.
    */
   paymentService: 'http://localhost:3234',
-  /** The API of the news site. Ends in a slash. Empty while there is no such site. */
-  newsAPI: '',
+  /** The API of the news site. Ends in a slash. */
+  newsAPI: `${SERVICES}/news/wp-json/wp/v2/`,
+  /** Lists the shops of the Shop tab. */
+  shopDirectory: `${SERVICES}/fernwick/storedatav2.json`,
   /** Counts the pages that users open. Ends in a slash. Empty: nobody counts. */
   analyticsService: '',
   analyticsProperty: '',

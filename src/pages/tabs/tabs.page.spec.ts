@@ -5,7 +5,7 @@ import { TabsPage } from './tabs.page';
 
 /** Posts from the newest id down to 1. */
 function postsUpTo(newest: number): Post[] {
-  return Array.from({ length: newest }, (_, index) => ({ id: newest - index }));
+  return Array.from({ length: newest }, (_, index) => ({ id: newest - index }) as Post);
 }
 
 describe('the count of unread news', () => {
@@ -39,7 +39,7 @@ describe('the count of unread news', () => {
   });
 
   it('says that there are more than it knows of', async () => {
-    await read([{ id: 500 }]);
+    await read([{ id: 500 } as Post]);
     await read(postsUpTo(40));
     expect(api.newsCount).toBe('40+');
   });

@@ -1,14 +1,42 @@
-import { Injectable, signal } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
 import { env } from '../../environments/environment';
+import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
 
+interface Rendered {
+  /** As markup, from outside. */
+  readonly rendered: string;
+}
+
+interface Picture {
+  readonly media_details?: {
+    readonly sizes?: Partial<Record<'medium' | 'full', { readonly source_url?: string }>>;
+  };
+}
+
+/** As the news site has it. */
 export interface Post {
+  /** A newer post has a higher one. */
   readonly id: number;
+  /** Local time, without a zone. */
+  readonly date: string;
+  readonly title: Rendered;
+  readonly content: Rendered;
+  /** Its permanent address. */
+  readonly guid: Rendered;
+  readonly categories: readonly number[];
+  /** Null without a picture. */
+  readonly better_featured_image?: Picture | null;
+  readonly _embedded?: { readonly 'wp:featuredmedia'?: readonly Picture[] };
 }
 
 export interface Category {
   readonly id: number;
   readonly name: string;
 }
+
+/** Refuses a page after the last one. */
+export const NO_SUCH_PAGE = 'rest_post_invalid_page_number';
 
 /** The news site can't be reached, or refuses: then with the code that it gives. */
 export class ApiError extends Error {
@@ -25,15 +53,23 @@ export class ApiError extends Error {
 /** The client of the news site, and what the screens share of the news. */
 @Injectable({ providedIn: 'root' })
 export class ApiProvider {
+  readonly API_URL = env.newsAPI;
+
   /** The newest posts, newest first. */
   tempNews: readonly Post[] = [];
   /** The newest post that counts as read. */
   lastNewsId?: number;
+  unreadNewsCount = 0;
+
+  private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly categories = signal<readonly Category[]>([]);
+  private readonly unread = signal<number | string>('');
 
   /** Of the news. Empty until the site has answered. */
-  Categories: readonly Category[] = [];
-
-  private readonly unread = signal<number | string>('');
+  get Categories(): readonly Category[] {
+    return this.categories();
+  }
 
   /** How many posts are new, such as 3 or "100+". Empty if none is. */
   get newsCount(): number | string {
@@ -45,21 +81,44 @@ export class ApiProvider {
   }
 
   async getCategories(): Promise<void> {
-    const query = 'categories?_embet&per_page=100';
-    this.Categories = await this.get<Category[]>(query).catch(() => this.Categories);
+    const answer = this.get<Category[]>('categories?_embet&per_page=100');
+    this.categories.set(await answer.catch(() => this.Categories));
+  }
+
+  /** Empty for a category that isn't known. */
+  getCatName(cat_id: number | string): string {
+    return this.Categories.findLast(({ id }) => id === Number(cat_id))?.name ?? '';
+  }
+
+  /** How many of the ten newest posts came after the newest one that was opened. */
+  async getUnreadNewsCount(): Promise<number> {
+    try {
+      const opened = dateOfOpened(await this.persistence.getNewsLastDate());
+      const posts = await this.get<Post[]>(`posts?_embed&after=${opened.toISOString()}`);
+      this.unreadNewsCount = posts.filter(({ date }) => new Date(date) > opened).length;
+      this.logger.log('Unread news: ', this.unreadNewsCount);
+    } catch (error) {
+      this.logger.log(error);
+    }
+    return this.unreadNewsCount;
   }
 
   /** Asks for posts or categories: `get<Post[]>('posts?_embed&per_page=100')`. */
   async get<T>(query = ''): Promise<T> {
-    if (!env.newsAPI) throw new ApiError('no-news-site');
     try {
-      const response = await fetch(env.newsAPI + query);
-      const answer = (await response.json()) as T & { code: string };
-      if (!response.ok) throw new ApiError(answer.code);
+      const response = await fetch(this.API_URL + query);
+      const answer = (await response.json()) as T & { code?: string };
+      // Whatever is asked for is a list.
+      if (!response.ok || !Array.isArray(answer)) throw new ApiError(answer.code ?? 'unreadable');
       return answer;
     } catch (error) {
       if (error instanceof ApiError) throw error;
       throw new ApiError('unreachable', { cause: error });
     }
   }
+}
+
+/** When the newest post that was opened had been published. At first, a time before all posts. */
+export function dateOfOpened(stored?: string): Date {
+  return stored ? new Date(stored) : new Date(2019, 1, 1);
 }

@@ -1,0 +1,146 @@
+import { type Page, expect } from '@playwright/test';
+import { PROFILE, test as onPhone } from './phone';
+import { test } from './test';
+
+declare const stolen: unknown;
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+});
+
+/** Once the app has asked how many posts are new. */
+async function reload(page: Page): Promise<void> {
+  const counted = page.waitForResponse('**/posts?_embed&per_page=100');
+  await page.reload();
+  await counted;
+}
+
+test('new posts count as read once they were scrolled past', async ({ page, services }) => {
+  const site = `${services['wallet']}/news/wp-json/wp/v2/posts?per_page=100`;
+  const posts = (await (await fetch(site)).json()) as { id: number; title: { rendered: string } }[];
+  await page.evaluate((id) => localStorage.setItem('view:lastNewsId', `${id}`), posts[3].id);
+  await reload(page);
+  const count = page.locator('#tab-button-News ion-badge');
+  await expect(count).toHaveText('3');
+
+  await page.getByRole('tab', { name: 'News' }).click();
+  const news = page.locator('page-news');
+  await expect(news.locator('ion-item')).toHaveText(
+    posts.slice(0, 10).map(({ title }) => title.rendered),
+  );
+  await expect(news.getByAltText('New')).toHaveCount(3);
+  await news.locator('ion-item').first().hover();
+  await page.mouse.wheel(0, 60);
+  await page.waitForTimeout(300);
+  await expect(count).toHaveText('3');
+  await page.mouse.wheel(0, 100);
+  await expect(count).toHaveCount(0);
+  await expect(news.getByAltText('New')).toHaveCount(0);
+
+  const more = news.getByRole('button', { name: 'Load more' });
+  for (const shown of [20, 30, posts.length]) {
+    await more.click();
+    await expect(news.locator('ion-item')).toHaveCount(shown);
+  }
+  await expect(more).toHaveCount(0);
+
+  await reload(page);
+  await page.getByRole('tab', { name: 'News' }).click();
+  await expect(news.locator('ion-item')).toHaveCount(10);
+  await expect(count).toHaveCount(0);
+});
+
+test('a post can neither run anything nor take the place of the app', async ({
+  context,
+  errors,
+  page,
+}) => {
+  await context.route('https://example.org/', (route) => route.fulfill({ body: 'Outside' }));
+  const attack = '<img src="data:," onerror="stolen = 1"><script>stolen = 1</script>';
+  const post = {
+    id: 1,
+    date: '2026-01-01T12:00:00',
+    title: { rendered: `Don&#8217;t panic${attack}` },
+    content: {
+      rendered: `<p onclick="stolen = 1">Text</p>${attack}<iframe src="https://example.org/"></iframe>
+        <a href="javascript:stolen = 1">Run</a> <a href="https://example.org/">Leave</a>
+        <p>Also read: <a href="https://example.org/">More</a></p>`,
+    },
+    guid: { rendered: 'https://example.org/' },
+    categories: [5],
+    better_featured_image: null,
+  };
+  await page.route('**/posts?_embed&per_page=10&*', (route) => route.fulfill({ json: [post] }));
+  await page.getByRole('tab', { name: 'News' }).click();
+  await page.locator('page-news').getByText('Don’t panic').click();
+
+  const article = page.locator('page-fullpost article');
+  await expect(article.getByRole('heading')).toHaveText('Don’t panic');
+  await expect(article).toContainText('Staying safe');
+  await expect(article.getByText('Also read')).toHaveCount(0);
+  await expect(article.locator('iframe, script, [onclick], [onerror]')).toHaveCount(0);
+  await article.getByText('Text').click();
+  await article.getByText('Run').click();
+  const opened = context.waitForEvent('page');
+  await article.getByText('Leave').click();
+  await expect((await opened).locator('body')).toHaveText('Outside');
+  expect(await page.evaluate(() => typeof stolen)).toBe('undefined');
+
+  await page.locator('page-fullpost ion-card').nth(1).click();
+  await expect(page.locator('page-fullpost')).toHaveCount(2);
+  // The browser also tells of what it finds while the text is cleaned.
+  expect(errors.splice(0).filter((error) => !error.includes('inline event handler'))).toEqual([]);
+});
+
+test('without the sites, both tabs say so and try again', async ({ errors, page }) => {
+  const sites = /\/wp-json\/|\/storedatav2/;
+  await page.route(sites, (route) => route.abort());
+  for (const [tab, answer] of [
+    ['News', 'ion-item'],
+    ['Shop', '.tile'],
+  ]) {
+    await page.getByRole('tab', { name: tab }).click();
+    const content = page.locator('ion-tab:not(.tab-hidden)');
+    await expect(content.getByText('No connection')).toBeVisible();
+    await page.unroute(sites);
+    await content.getByRole('button', { name: 'Try again' }).click();
+    await expect(content.locator(answer).first()).toBeVisible();
+    await page.route(sites, (route) => route.abort());
+  }
+  expect(errors.splice(0).filter((error) => !/ERR_FAILED|Failed to fetch/.test(error))).toEqual([]);
+});
+
+test('a shop is found by its name, and sells', async ({ context, page }) => {
+  await page.getByRole('tab', { name: 'Shop' }).click();
+  const shops = page.locator('page-nvxbazaar');
+  await shops.getByRole('button', { name: 'Books' }).click();
+  await expect(shops.locator('ion-item')).toHaveCount(4);
+  await shops.getByRole('searchbox').fill('ATLAS');
+  const opened = context.waitForEvent('page');
+  await shops.getByText('Maps and guides for people who walk').click();
+  const site = await opened;
+  await site.getByRole('button', { name: 'Buy' }).click();
+  await expect(site.getByRole('heading')).toHaveText('11 USD');
+
+  await shops.getByRole('button', { name: 'Back' }).click();
+  await shops.getByRole('button', { name: 'Food' }).click();
+  await expect(shops.getByRole('searchbox')).toHaveValue('ATLAS');
+  await expect(shops.locator('ion-item')).toHaveCount(0);
+});
+
+onPhone('a phone shares posts, and shows shops above the app', async ({ page, phone }) => {
+  phone.files.set('profile', PROFILE);
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'News' }).click();
+  const post = page.locator('page-news ion-item').first();
+  const text = await post.textContent();
+  await post.click();
+  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  await expect.poll(() => phone.shared['text']).toBe(text);
+  expect(phone.shared['url']).toMatch(/\/news\/\d+$/);
+
+  await page.getByRole('tab', { name: 'Shop' }).click();
+  await page.getByRole('button', { name: 'Books' }).click();
+  await page.locator('page-nvxbazaar ion-item').first().click();
+  await expect.poll(() => phone.calls).toContain('Browser.open');
+});

@@ -1,0 +1,99 @@
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonCard,
+  IonCardHeader,
+  IonCardTitle,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonSpinner,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { shareOutline, timeOutline } from 'ionicons/icons';
+import { MarkupComponent } from '../../../components/markup/markup.component';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { DateFormat } from '../../../platform/date-format/date-format';
+import { Share } from '../../../platform/share/share';
+import { ApiProvider, type Post } from '../../../providers/api/api.provider';
+import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { fullPicture, mediumPicture } from '../pictures';
+
+/** A post in full, and below it the newest ones of its category. */
+@Component({
+  selector: 'page-fullpost',
+  imports: [
+    IonBackButton,
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonCard,
+    IonCardHeader,
+    IonCardTitle,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonSpinner,
+    IonTitle,
+    IonToolbar,
+    MarkupComponent,
+    TranslatePipe,
+  ],
+  templateUrl: './fullpost.page.html',
+})
+export class FullpostPage implements OnInit {
+  readonly post = input.required<Post>();
+
+  protected readonly icons = { shareOutline, timeOutline };
+  protected readonly fullPicture = fullPicture;
+  protected readonly mediumPicture = mediumPicture;
+  protected readonly api = inject(ApiProvider);
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  private readonly dates = inject(DateFormat);
+  private readonly share = inject(Share);
+  private readonly stack = inject(PageStack);
+
+  protected readonly relatedItems = signal<readonly Post[]>([]);
+  protected readonly isLoading = signal(false);
+  protected readonly content = computed(() => withoutHints(this.post().content.rendered));
+
+  ngOnInit(): void {
+    void this.getRelated();
+  }
+
+  protected age(): string {
+    return this.dates.timeAgo(new Date(this.post().date));
+  }
+
+  private async getRelated(): Promise<void> {
+    const [category] = this.post().categories;
+    if (category === undefined) return;
+    this.isLoading.set(true);
+    const related = this.api.get<Post[]>(`posts?_embed&categories=${category}`);
+    this.relatedItems.set(await related.catch(() => []));
+    this.isLoading.set(false);
+  }
+
+  protected openFullPost(post: Post): Promise<void> {
+    return this.stack.push('FullpostPage', { post });
+  }
+
+  protected sharePost(title: string, posturl: string): void {
+    // Whoever closes the share sheet has not failed.
+    this.share.share({ text: title, url: posturl }).catch(() => undefined);
+  }
+}
+
+/** Leaves out the paragraphs that only make sense on the site itself. */
+function withoutHints(markup: string): string {
+  const { body } = new DOMParser().parseFromString(markup, 'text/html');
+  for (const paragraph of body.querySelectorAll('p')) {
+    if (/Also read:|Source:/.test(paragraph.textContent)) paragraph.remove();
+  }
+  return body.innerHTML;
+}

@@ -1,0 +1,48 @@
+import { Injectable } from '@angular/core';
+import { env } from '../../environments/environment';
+
+export interface ShopCategory {
+  readonly Id: number | string;
+  readonly Title: string;
+  /** The address of a black picture on a clear ground. */
+  readonly Logo: string;
+}
+
+export interface Store {
+  readonly company?: string | null;
+  readonly desc?: string | null;
+  readonly categoryId: number | string;
+  readonly url: string;
+  readonly logo: string;
+}
+
+/** Comes from outside, so either list may be missing. */
+export interface ShopDirectory {
+  readonly Categories?: readonly ShopCategory[];
+  readonly Stores?: readonly Store[];
+}
+
+/** How long a directory counts as new, in seconds. */
+const LIFETIME = 600;
+
+/** Knows the shops that take Norvane. */
+@Injectable({ providedIn: 'root' })
+export class ShopsProvider {
+  shopDirectory: ShopDirectory = { Stores: [], Categories: [] };
+  /** In seconds since 1970. */
+  private updatedOn?: number;
+
+  /** Gives nothing if `shopDirectory` is still new. */
+  async getDirectory(): Promise<ShopDirectory | undefined> {
+    if (this.updatedOn !== undefined && this.updatedOn + LIFETIME > now()) return undefined;
+    const response = await fetch(`${env.shopDirectory}?ts=${Date.now()}`);
+    if (!response.ok) throw new Error(`The shop directory answered ${response.status}`);
+    this.shopDirectory = (await response.json()) as ShopDirectory;
+    this.updatedOn = now();
+    return this.shopDirectory;
+  }
+}
+
+function now(): number {
+  return Math.floor(Date.now() / 1000);
+}
