@@ -5,6 +5,8 @@ import { openChains } from './chains/chains';
 import { addFaucetRoute, addMineRoute } from './chains/routes';
 import { addFaultRoute, type Faults } from './faults';
 import { addNewsRoutes } from './news-site/routes';
+import { addAccountRoutes } from './payment-service/account-routes';
+import { Accounts } from './payment-service/accounts';
 import { Invoices } from './payment-service/invoices';
 import { addInvoiceRoutes } from './payment-service/routes';
 import { PORTS, PortName } from './ports';
@@ -72,6 +74,9 @@ export async function startServices(options: {
     stops.push(() => invoices.close());
     const payments = fastify({ forceCloseConnections: true });
     addInvoiceRoutes(payments, invoices);
+    const accounts = new Accounts({ file: join(dataDir, 'accounts.sqlite'), faults });
+    stops.push(() => accounts.close());
+    addAccountRoutes(payments, accounts);
     await listen('payments', payments);
 
     const control = fastify({ forceCloseConnections: true });

@@ -1,5 +1,6 @@
 import { coinCodes } from '../../wallet-client/coins';
 import { webPage } from '../web-page';
+import { CARD_CURRENCIES } from './accounts';
 import type { Invoice } from './invoices';
 import { PRICE_CURRENCIES } from './prices';
 
@@ -21,6 +22,33 @@ export function shopPage(): string {
       <label>Network <select name="network">${options(['livenet', 'testnet'])}</select></label>
       <button>Make the invoice</button>
     </form>`,
+  );
+}
+
+/** Where someone lets the wallet join an account with a payment card. */
+export function invitationForm(): string {
+  const currencies = CARD_CURRENCIES.map((name) => `<option>${name}</option>`).join('');
+  return webPage(
+    'Add your card to Fernwick',
+    `<form method="post">
+      <label>Email <input name="email" type="email" value="ann@example.com" required></label>
+      <label>First name <input name="givenName" value="Ann" required></label>
+      <label>Last name <input name="familyName" value="Baker" required></label>
+      <label>Card in <select name="currency">${currencies}</select></label>
+      <label>Two-factor <input name="twoFactor" type="checkbox" value="true"></label>
+      <button>Make the link</button>
+    </form>`,
+  );
+}
+
+/** @param code of the second factor, if there is one. */
+export function invitationPage(link: string, code?: string): string {
+  return webPage(
+    'Add your card to Fernwick',
+    `<p>Copy the link and paste it into the Send screen of your wallet. It serves once.</p>
+    <label>Link <input readonly value="${escape(link)}">
+    <button onclick="navigator.clipboard.writeText(this.previousElementSibling.value)">Copy</button></label>
+    ${code ? `<p>The two-factor code is <b>${code}</b>.</p>` : ''}`,
   );
 }
 

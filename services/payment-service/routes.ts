@@ -41,7 +41,10 @@ export function addInvoiceRoutes(app: FastifyInstance, invoices: Invoices): void
     next();
   });
   app.options('/*', (_request, reply) =>
-    reply.header('access-control-allow-headers', 'content-type').status(204).send(),
+    reply
+      .header('access-control-allow-headers', 'content-type, x-identity, x-signature')
+      .status(204)
+      .send(),
   );
   app.addContentTypeParser(
     'application/x-www-form-urlencoded',

@@ -36,6 +36,7 @@ export class LocalServices {
     const places = new Map([
       ['http://127.0.0.1:3232', addresses['wallet']],
       ['http://127.0.0.1:2053', addresses['walletSecond']],
+      ['http://localhost:3234', addresses['payments']],
     ]);
     const realFetch = fetch;
     vi.stubGlobal('fetch', (address: string, options?: RequestInit) => {
@@ -91,6 +92,27 @@ export class LocalServices {
 
   async isPaid(invoiceUrl: string): Promise<boolean> {
     return (await this.readInvoice(invoiceUrl)).status !== 'new';
+  }
+
+  /** Lets an app join the account of someone who has a payment card. */
+  async inviteToAccount(options: {
+    email?: string;
+    twoFactor?: boolean;
+  }): Promise<{ link: string; code?: string }> {
+    const response = await fetch(
+      `${this.addresses['payments']}/visa/dashboard/add-to-quenro-wallet-confirm`,
+      {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({
+          email: 'ann@example.com',
+          givenName: 'Ann',
+          familyName: 'Baker',
+          ...options,
+        }),
+      },
+    );
+    return (await response.json()) as { link: string; code?: string };
   }
 
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
