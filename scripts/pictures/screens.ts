@@ -5,6 +5,7 @@ import { AMOUNT } from './amount';
 import { HOME } from './home';
 import { IMPORT } from './import';
 import { INVOICES } from './invoice';
+import { MARKET } from './market';
 import { openModal, push } from '../../e2e/app';
 import { NEWS } from './news';
 import { PROPOSALS } from './proposals';
@@ -31,7 +32,7 @@ export interface Screen {
 
 /** A new screen is a new line. Its empty, loading and failed states are screens too. */
 export const SCREENS: Screen[] = [
-  { name: 'tabs-trade', open: (page) => openTab(page, 'Trade') },
+  ...MARKET,
   { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
   ...HOME,
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },

@@ -13,7 +13,7 @@ const MARKS: Readonly<Record<string, string>> = {
   TOP20: '<path d="M13 33v-7M20.5 33V21M28 33v-9M35.5 33V15" stroke-linecap="round"/>',
 };
 
-/** A round picture of a coin, also for one held by an exchange, such as "BTC.BHW". */
+/** A round picture of a coin, also for one held by an exchange, such as "BTC.B". */
 export function logoOf(symbol: string): string | undefined {
   const [name] = symbol.split('.');
   const coin = [TOP20, ...COINS].find((coin) => coin.symbol === name);

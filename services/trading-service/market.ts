@@ -26,7 +26,7 @@ const sums: readonly Entry[] = [
         ...coin,
         exchange,
         // Clients keep one entry of each symbol.
-        symbol: `${symbol}.${exchange.toUpperCase()}`,
+        symbol: `${symbol}.${exchange[0]}`,
         id: id + coin.id,
         dollars: coin.dollars * Number(amount),
       };

@@ -42,6 +42,7 @@ export const PAGES = {
   IncomingDataMenuComponent: () =>
     import('../components/incoming-data-menu/incoming-data-menu.component'),
   InfoSheetComponent: () => import('../components/info-sheet/info-sheet.component'),
+  InstructionsPage: () => import('./trader/instructions/instructions.page'),
   JoinWalletPage: () => import('./add/join-wallet/join-wallet.page'),
   LanguagePage: () => import('./settings/language/language.page'),
   LiveChatPage: () => import('./settings/live-chat/live-chat.page'),
@@ -76,10 +77,12 @@ export const PAGES = {
   TabNews: () => import('./news/news.page'),
   TabNvxbazaar: () => import('./nvxvazaar/nvxvazaar.page'),
   TabsPage: () => import('./tabs/tabs.page'),
+  TopcoinsCurrencyPage: () => import('./trader/topcoins/currency/currency.page'),
   TopcoinsPage: () => import('./trader/topcoins/topcoins.page'),
   TransferToModalPage: () => import('./send/transfer-to-modal/transfer-to-modal.page'),
   TxDetailsPage: () => import('./tx-details/tx-details.page'),
   TxpDetailsPage: () => import('./txp-details/txp-details.page'),
+  UserstatsPage: () => import('./trader/userstats/userstats.page'),
   VelkersPage: () => import('./add/velkers/velkers.page'),
   WalletAddressesPage: () =>
     import('./settings/wallet-settings/wallet-settings-advanced/wallet-addresses/wallet-addresses.page'),

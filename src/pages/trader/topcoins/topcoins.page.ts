@@ -1,21 +1,354 @@
-import { Component } from '@angular/core';
-import { IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { NgTemplateOutlet } from '@angular/common';
+import { Component, OnDestroy, computed, inject, signal } from '@angular/core';
+import {
+  IonBadge,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
+  IonItem,
+  IonItemOption,
+  IonItemOptions,
+  IonItemSliding,
+  IonList,
+  IonRefresher,
+  IonRefresherContent,
+  IonSearchbar,
+  IonSelect,
+  IonSelectOption,
+  IonTitle,
+  IonToolbar,
+  ToastController,
+} from '@ionic/angular';
+import {
+  arrowDown,
+  chevronDown,
+  closeOutline,
+  listOutline,
+  searchOutline,
+  star,
+  starOutline,
+} from 'ionicons/icons';
+import { Subscription, interval } from 'rxjs';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { env } from '../../../environments/environment';
+import { translatable } from '../../../models/translatable';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { ViewStore } from '../../../platform/view-store/view-store';
+import { Logger } from '../../../providers/logger/logger';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import {
+  type Currency,
+  PersistenceProvider,
+} from '../../../providers/persistence/persistence.provider';
+import { RateProvider } from '../../../providers/rate/rate.provider';
+import {
+  type TopCoin,
+  TraderProvider,
+  type TradingPair,
+} from '../../../providers/trader/trader.provider';
+import { DEFAULT_FAVORITES, FavoriteCoins } from './favorite-coins';
+import { FormatUtils } from './formatutils';
 
-/** The market of the top coins. A placeholder until that is built. */
+const REFRESH_PERIOD = 15_000;
+
+/** A coin with its price in the chosen currency. */
+interface PricedCoin extends TopCoin {
+  PriceAlternative: number;
+  PriceFormatted: string;
+  PriceUSDFormatted: string;
+}
+
+/** The top coins of an exchange, with their prices and trends. Asks for new ones while it is shown. */
 @Component({
   selector: 'page-topcoins',
-  imports: [IonContent, IonHeader, IonTitle, IonToolbar],
-  template: `
-    <ion-header>
-      <ion-toolbar><ion-title>Trade</ion-title></ion-toolbar>
-    </ion-header>
-    <ion-content>
-      <div class="state">
-        <img src="assets/img/tabs/trade.svg" alt="" />
-        <h2>The market at a glance</h2>
-        <p>The top coins will appear here, with their prices, their trends and your favourites.</p>
-      </div>
-    </ion-content>
-  `,
+  imports: [
+    IonBadge,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonIcon,
+    IonItem,
+    IonItemOption,
+    IonItemOptions,
+    IonItemSliding,
+    IonList,
+    IonRefresher,
+    IonRefresherContent,
+    IonSearchbar,
+    IonSelect,
+    IonSelectOption,
+    IonTitle,
+    IonToolbar,
+    NgTemplateOutlet,
+    TranslatePipe,
+  ],
+  providers: [FavoriteCoins],
+  templateUrl: './topcoins.page.html',
 })
-export class TopcoinsPage {}
+export class TopcoinsPage implements OnDestroy {
+  protected readonly icons = {
+    arrowDown,
+    chevronDown,
+    closeOutline,
+    listOutline,
+    searchOutline,
+    star,
+    starOutline,
+  };
+
+  protected readonly titles = [
+    translatable('COIN'),
+    translatable('PRICE'),
+    translatable('< 24H'),
+    translatable('4H'),
+    translatable('1D'),
+    translatable('7D'),
+  ];
+
+  private readonly favorites = inject(FavoriteCoins);
+  private readonly logger = inject(Logger);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly rates = inject(RateProvider);
+  private readonly stack = inject(PageStack);
+  private readonly toasts = inject(ToastController);
+  private readonly trader = inject(TraderProvider);
+  private readonly viewStore = inject(ViewStore);
+
+  readonly exchange = signal('BINANCE');
+  readonly filter = signal('');
+  readonly SearchOpened = signal(false);
+  protected readonly scrolled = signal(false);
+  /** Prices are old, or not there at all. */
+  protected readonly unreachable = signal(false);
+
+  readonly altCurrencyList = signal<readonly Currency[]>([]);
+  /** Without a name while the list is not there. */
+  readonly selectedCurrency = signal<Pick<Currency, 'isoCode'>>({ isoCode: 'USD' });
+  protected readonly currencySymbol = computed(() => {
+    const { isoCode } = this.selectedCurrency();
+    return isoCode === 'USD' ? '$' : isoCode;
+  });
+
+  private readonly received = signal<readonly TopCoin[]>([]);
+  /** Of all exchanges. */
+  readonly topCoins = computed(() => {
+    const { isoCode } = this.selectedCurrency();
+    const rate = isoCode === 'USD' ? 1 : this.rates.getUsdRate(isoCode);
+    return this.received().map((coin) => withPrice(coin, rate));
+  });
+  readonly items = computed(() => this.applyFilter());
+  private pairs: TradingPair[] = [];
+
+  readonly fav = this.favorites.fav;
+  readonly showfavriteslist = signal(false);
+  private showInstruction = true;
+  /** One that everybody starts with has been removed. */
+  private favorite = false;
+
+  private refreshing?: Subscription;
+
+  constructor() {
+    void this.loadPairs();
+  }
+
+  ionViewWillEnter(): void {
+    void this.readInstruction();
+    void this.favorites.read();
+    this.refreshing?.unsubscribe();
+    this.refreshing = interval(REFRESH_PERIOD).subscribe(() => void this.loadTopCoins());
+    void this.loadCurrencies();
+    void this.loadChosenCurrency();
+  }
+
+  ionViewWillLeave(): void {
+    this.refreshing?.unsubscribe();
+  }
+
+  ngOnDestroy(): void {
+    this.refreshing?.unsubscribe();
+  }
+
+  // Coins
+
+  async loadTopCoins(): Promise<void> {
+    try {
+      this.updateTopCoinsFromList(await this.trader.getTopCoins());
+      this.unreachable.set(false);
+    } catch (error) {
+      this.logger.error('Could not load the top coins:', error);
+      this.unreachable.set(true);
+    }
+  }
+
+  /** Keeps every coin in its place. One that is new gets the place that it has in the list. */
+  private updateTopCoinsFromList(list: readonly TopCoin[]): void {
+    const coins = [...this.received()];
+    for (const [index, coin] of list.entries()) {
+      const known = coins.findIndex(({ Symbol }) => Symbol === coin.Symbol);
+      if (known < 0) coins.splice(index, 0, coin);
+      else coins[known] = { ...coins[known], ...coin };
+    }
+    this.received.set(coins);
+  }
+
+  async doRefresh(refresher: Pick<IonRefresher, 'complete'>): Promise<void> {
+    await this.loadTopCoins();
+    await refresher.complete();
+  }
+
+  private async loadPairs(): Promise<void> {
+    try {
+      this.pairs = await this.trader.getPairs();
+    } catch (error) {
+      this.logger.error('Could not load the trading pairs:', error);
+    }
+  }
+
+  async selectCoin(coin: TopCoin): Promise<void> {
+    const validPairs = this.pairs.filter((pair) => pair.BaseAssetCurrencyId === coin.CurrencyId);
+    await this.stack.push('DatafeedPage', { coin, validPairs });
+  }
+
+  protected logoOf({ Symbol }: TopCoin): string {
+    return `${env.coinLogos}${encodeURIComponent(Symbol)}.png`;
+  }
+
+  protected trendsOf(coin: TopCoin): boolean[] {
+    return [coin.Score1IsRising, coin.Score2IsRising, coin.Score3IsRising];
+  }
+
+  protected formatPercent(percent: number): string {
+    return `${FormatUtils.formatMoney(percent, 2)}%`;
+  }
+
+  // What is shown
+
+  private applyFilter(): readonly PricedCoin[] {
+    const text = this.filter().trim() && this.filter().toLowerCase();
+    return this.topCoins().filter(
+      ({ CurrencyId, Exchange, Symbol }) =>
+        Exchange === this.exchange() &&
+        Symbol.toLowerCase().includes(text) &&
+        (!this.showfavriteslist() || this.favorites.isFav(CurrencyId)),
+    );
+  }
+
+  goToSearch(): void {
+    this.SearchOpened.update((opened) => !opened);
+    this.filter.set('');
+  }
+
+  /** The titles of the columns stay in sight. */
+  protected onContentScroll({ detail }: CustomEvent<{ scrollTop: number }>): void {
+    this.scrolled.set(detail.scrollTop > 75);
+  }
+
+  // The currency
+
+  private async loadCurrencies(): Promise<void> {
+    try {
+      await this.rates.whenRatesAvailable('btc');
+      const isFirst = ({ isoCode }: Currency) => isoCode === 'USD' || isoCode === 'BTC';
+      const list = this.rates
+        .listAlternatives(true)
+        .sort(
+          (a, b) => Number(isFirst(b)) - Number(isFirst(a)) || (a.isoCode < b.isoCode ? -1 : 1),
+        );
+      this.altCurrencyList.set(list);
+      this.resolveSelectedCurrency(this.selectedCurrency());
+    } catch (error) {
+      this.logger.error('Could not load the currencies:', error);
+    }
+  }
+
+  private async loadChosenCurrency(): Promise<void> {
+    try {
+      const chosen = await this.persistence.getLastTopCoinsCurrencyUsed();
+      const list = await this.persistence.getLastTopCoinsCurrencyList();
+      if (list && !this.altCurrencyList().length) this.altCurrencyList.set(list);
+      this.resolveSelectedCurrency(chosen);
+    } catch (error) {
+      this.logger.error('Could not read the chosen currency:', error);
+      return;
+    }
+    await this.loadTopCoins();
+  }
+
+  private resolveSelectedCurrency(
+    { isoCode }: Pick<Currency, 'isoCode'> = { isoCode: 'USD' },
+  ): void {
+    const known = this.altCurrencyList().find((currency) => currency.isoCode === isoCode);
+    this.selectedCurrency.set(known ?? { isoCode });
+  }
+
+  protected async selectCurrency(): Promise<void> {
+    if (!this.altCurrencyList().length) await this.loadCurrencies();
+    const { data: currency } = await this.overlays.openModal('TopcoinsCurrencyPage', {
+      currencies: this.altCurrencyList(),
+      isoCode: this.selectedCurrency().isoCode,
+    }).closed;
+    if (!currency) return;
+    this.selectedCurrency.set(currency);
+    await this.persistence
+      .setLastTopCoinsCurrencyUsed(currency)
+      .catch((error) => this.logger.error('Could not keep the chosen currency:', error));
+  }
+
+  // Favourites
+
+  isFav(id: number): boolean {
+    return this.favorites.isFav(id);
+  }
+
+  async addToFavorite(id: number, row: Pick<IonItemSliding, 'close'>): Promise<void> {
+    void this.showToast('Coin was added to favorites');
+    await this.favorites.add(id);
+    await row.close();
+  }
+
+  async removeFavorite(id: number, row: Pick<IonItemSliding, 'close'>): Promise<void> {
+    void this.showToast('Coin was removed from favorites');
+    await row.close();
+    if (DEFAULT_FAVORITES.includes(id)) this.favorite = true;
+    await this.favorites.remove(id);
+    await this.viewStore.set('nvxremove', this.favorite).catch(() => undefined);
+  }
+
+  goToFavariites(): void {
+    this.showfavriteslist.update((shown) => !shown);
+    if (!this.showfavriteslist()) return;
+    setTimeout(() => {
+      if (this.showInstruction) void this.openModal();
+    }, 300);
+  }
+
+  private async openModal(): Promise<void> {
+    const { data } = await this.overlays.openModal('InstructionsPage').closed;
+    if (data) this.showInstruction = data.inst;
+  }
+
+  private async readInstruction(): Promise<void> {
+    const stored = await this.viewStore.get<boolean>('instruction').catch(() => undefined);
+    this.showInstruction = stored ?? this.showInstruction;
+  }
+
+  private async showToast(message: string): Promise<void> {
+    const toast = await this.toasts.create({ message, duration: 3000 });
+    await toast.present();
+  }
+}
+
+function withPrice(coin: TopCoin, rate: number): PricedCoin {
+  const price = coin.PriceUSD * rate;
+  const decimals = price < 0.000001 ? 8 : price < 0.0001 ? 6 : price < 1 ? 4 : 2;
+  return {
+    ...coin,
+    PriceAlternative: price,
+    PriceFormatted: FormatUtils.formatPrice(price, decimals),
+    PriceUSDFormatted: FormatUtils.formatPrice(coin.PriceUSD, decimals),
+  };
+}

@@ -1,0 +1,130 @@
+import { type Page, expect } from '@playwright/test';
+import { drag } from './finger';
+import { test } from './test';
+
+const market = (page: Page) => page.locator('page-topcoins');
+const lines = (page: Page) => market(page).locator('ion-item-sliding');
+const line = (page: Page, symbol: string) =>
+  lines(page).filter({ has: page.getByText(symbol, { exact: true }) });
+
+test('shows what coins cost, on any exchange and in any currency', async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await expect(line(page, 'BTC')).toHaveText(/BTC\s*\$\d{2,3},\d{3}\.\d\d\s*-?\d+\.\d\d%/);
+  await expect(line(page, 'TOP20')).toHaveText(/\$\d+,\d{3}B/);
+
+  await market(page).getByRole('button', { name: 'Currency USD' }).click();
+  await page.getByRole('searchbox').fill('euro');
+  await page.getByText('Euro (EUR)').click();
+  await expect(line(page, 'ETH')).toHaveText(/ETH\s*EUR\d,\d{3}\.\d\d/);
+
+  await market(page).locator('ion-select').click();
+  await page.locator('ion-popover').getByText('Binance Hot Wallets').click();
+  await expect(line(page, 'BTC.B')).toHaveText(/EUR\d+,\d{3}B/);
+  await expect(line(page, 'BTC')).toHaveCount(0);
+
+  await page.reload();
+  await expect(line(page, 'ETH')).toHaveText(/ETH\s*EUR\d,\d{3}\.\d\d/);
+});
+
+test('finds coins, and opens one', async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await market(page).getByRole('button', { name: 'Search' }).click();
+  await market(page).getByRole('searchbox').fill('Bt');
+  await expect(lines(page)).toHaveText([/BTC/, /BTT/]);
+  await lines(page).first().click();
+  const datafeed = page.locator('page-datafeed');
+  await expect(datafeed).toBeVisible();
+  const pairs = await datafeed.evaluate((element) =>
+    ng
+      .getComponent<{ validPairs(): { Symbol: string }[] }>(element)
+      .validPairs()
+      .map(({ Symbol }) => Symbol),
+  );
+  expect(pairs).toEqual(['BTCUSDT']);
+
+  await datafeed.locator('ion-back-button').click();
+  await market(page).getByRole('button', { name: 'Close' }).click();
+  await expect(line(page, 'ETH')).toBeVisible();
+});
+
+test('keeps the favourite coins, and tells once how to mark them', async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  const favorites = market(page).locator('.favorites');
+  await expect(favorites).toHaveText('4');
+  await swipe(page, 'SOL');
+  await line(page, 'SOL').getByRole('button', { name: 'Add to favorites' }).click();
+  await expect(page.getByText('Coin was added to favorites')).toBeVisible();
+  await expect(favorites).toHaveText('5');
+  await swipe(page, 'ETH');
+  await line(page, 'ETH').getByRole('button', { name: 'Remove from favorites' }).click();
+  await expect(favorites).toHaveText('4');
+
+  await page.reload();
+  await expect(favorites).toHaveText('4');
+  await favorites.click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(lines(page)).toHaveText([/TOP20/, /BTC/, /NVX/, /SOL/]);
+
+  await page.reload();
+  await expect(favorites).toHaveText('4');
+  await favorites.click();
+  await expect(lines(page)).toHaveCount(4);
+  await page.waitForTimeout(500); // The hint would have come by now.
+  await expect(page.locator('page-instructions')).toHaveCount(0);
+});
+
+test('asks for new prices every 15 seconds, but only while it is shown', async ({ page }) => {
+  let requests = 0;
+  page.on('request', (request) => {
+    if (request.url().endsWith('/GetTopCoins')) requests++;
+  });
+  await page.clock.install();
+  await page.goto('/?ionic:animated=false');
+  await expect(line(page, 'BTC')).toBeVisible();
+  expect(requests).toBe(1);
+  await page.clock.runFor(30_000);
+  await expect.poll(() => requests).toBe(3);
+
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect(page.locator('page-home')).toBeVisible();
+  await page.clock.runFor(60_000);
+  expect(requests).toBe(3);
+
+  await page.getByRole('tab', { name: 'Trade' }).click();
+  await expect.poll(() => requests).toBe(4);
+  await page.clock.runFor(15_000);
+  await expect.poll(() => requests).toBe(5);
+});
+
+test('tells that the trading service is away, and goes on when it is back', async ({
+  page,
+  services,
+  errors,
+}) => {
+  const setFaults = (...faults: object[]) =>
+    fetch(`${services['control']}/faults`, {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(faults),
+    });
+  await setFaults({ path: 'GetTopCoins', status: 500 });
+  await page.goto('/?ionic:animated=false');
+  await expect(market(page).getByText("The trading service can't be reached.")).toBeVisible();
+  await setFaults();
+  await market(page).getByRole('button', { name: 'Try again' }).click();
+  await expect(line(page, 'BTC')).toBeVisible();
+
+  await setFaults({ path: 'GetTopCoins', body: '<html>' });
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await page.getByRole('tab', { name: 'Trade' }).click();
+  await expect(market(page).getByText('These prices are old')).toBeVisible();
+  await expect(line(page, 'BTC')).toBeVisible();
+  await setFaults();
+  expect(errors.splice(0).join('\n')).toContain('Could not load the top coins');
+});
+
+/** Slides a line to the left, as far as its star. */
+async function swipe(page: Page, symbol: string): Promise<void> {
+  const { y, height } = (await line(page, symbol).boundingBox())!;
+  await drag(page, y + height / 2, 250, 200, 150, 120);
+}

@@ -1,0 +1,104 @@
+import { TestBed } from '@angular/core/testing';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { env } from '../../../environments/environment';
+import { RateSources } from '../../../providers/rate/testing';
+import { type TopCoin, TraderProvider } from '../../../providers/trader/trader.provider';
+import { FavoriteCoins } from './favorite-coins';
+import { TopcoinsPage } from './topcoins.page';
+
+let page: TopcoinsPage;
+let sources: RateSources;
+let list: object[];
+
+const coin = (Symbol: string, PriceUSD = 1, Exchange = 'BINANCE') => ({
+  Symbol,
+  PriceUSD,
+  Exchange,
+});
+
+beforeEach(() => {
+  for (const level of ['debug', 'info', 'error'] as const) {
+    vi.spyOn(console, level).mockReturnValue();
+  }
+  localStorage.clear();
+  sources = new RateSources();
+  vi.stubGlobal('fetch', sources.fetch);
+  TestBed.configureTestingModule({
+    providers: [
+      FavoriteCoins,
+      { provide: PageStack, useValue: {} },
+      {
+        provide: TraderProvider,
+        useValue: { getPairs: () => [], getTopCoins: () => structuredClone(list) as TopCoin[] },
+      },
+    ],
+  });
+});
+
+afterEach(() => page.ngOnDestroy());
+
+function open(): void {
+  page = TestBed.runInInjectionContext(() => new TopcoinsPage());
+  page.ionViewWillEnter();
+}
+
+const prices = () =>
+  page.topCoins().map((coin) => [coin.PriceFormatted, coin.PriceUSDFormatted] as const);
+
+it('has prices in dollars without any rate, and others as soon as the rates are there', async () => {
+  const { [env.ratesAPI.btc]: rates } = sources.answers;
+  delete sources.answers[env.ratesAPI.btc];
+  list = [coin('A', 0.5), coin('B', 45), coin('C', 0.00001), coin('D', 0.0000002)];
+  open();
+  const inDollars = ['0.5000', '45.00', '0.000010', '0.00000020'];
+  await vi.waitFor(() => expect(prices()).toEqual(inDollars.map((price) => [price, price])));
+
+  page.selectedCurrency.set({ isoCode: 'EUR' });
+  expect(prices()[0]).toEqual(['0.00000000', '0.50000000']);
+  sources.answers[env.ratesAPI.btc] = rates;
+  page.ionViewWillEnter();
+  await vi.waitFor(() => expect(page.altCurrencyList()).not.toHaveLength(0));
+  page.selectedCurrency.set({ isoCode: 'EUR' });
+  expect(prices()).toEqual([
+    ['0.4500', '0.5000'],
+    ['40.50', '45.00'],
+    ['0.000009', '0.000010'],
+    ['0.00000018', '0.00000020'],
+  ]);
+});
+
+it('keeps each coin in its place', async () => {
+  const symbols = () => page.topCoins().map(({ Symbol }) => Symbol);
+  list = [coin('A'), coin('B'), coin('C', 1, 'BHW')];
+  open();
+  await vi.waitFor(() => expect(symbols()).toEqual(['A', 'B', 'C']));
+  list = [coin('B', 2), coin('D'), coin('C', 1, 'Nexo')];
+  await page.loadTopCoins();
+  expect(symbols()).toEqual(['A', 'D', 'B', 'C']);
+  expect(page.topCoins()[2].PriceUSD).toBe(2);
+  expect(page.topCoins()[3].Exchange).toBe('Nexo');
+});
+
+it.each([
+  ['bT', ['BTC', 'BTT']],
+  ['  ', ['BTC', 'ETH', 'BTT']],
+  [' bt', []],
+])('finds coins of the exchange by "%s"', async (text, found) => {
+  list = [coin('BTC'), coin('ETH'), coin('BTT'), coin('BTC.B', 1, 'BHW')];
+  open();
+  await vi.waitFor(() => expect(page.topCoins()).toHaveLength(4));
+  page.filter.set(text);
+  expect(page.items().map(({ Symbol }) => Symbol)).toEqual(found);
+});
+
+it('loses no favourite that is marked before the stored ones are shown', async () => {
+  localStorage.setItem('view:favList', '[{"id":5}]');
+  open();
+  const row = { close: () => Promise.resolve() };
+  await page.addToFavorite(7, row);
+  await vi.waitFor(() => expect(page.fav()).toEqual([{ id: 5 }, { id: 7 }]));
+  await page.removeFavorite(5, row);
+  expect(localStorage.getItem('view:nvxremove')).toBe('false');
+  await page.removeFavorite(7, row);
+  expect(localStorage.getItem('view:favList')).toBe('[]');
+});
