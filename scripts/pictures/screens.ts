@@ -15,6 +15,7 @@ import { RECEIVE } from './receive';
 import { SEND } from './send';
 import { SCAN } from './scan';
 import { SETTINGS } from './settings';
+import { SIGNALS } from './signals';
 import { TX_DETAILS } from './tx-details';
 import { WALLET } from './wallet';
 import { WALLET_SETTINGS } from './wallet-settings';
@@ -65,6 +66,7 @@ export const SCREENS: Screen[] = [
   ...SCAN,
   ...SEND,
   ...SETTINGS,
+  ...SIGNALS,
   ...TX_DETAILS,
   ...WALLET,
   ...WALLET_SETTINGS,

@@ -28,7 +28,7 @@ export const PAGES = {
   ConfirmPage: () => import('./send/confirm/confirm.page'),
   CreateWalletPage: () => import('./add/create-wallet/create-wallet.page'),
   CustomAmountPage: () => import('./receive/custom-amount/custom-amount.page'),
-  DatafeedPage: () => import('./to-be-built'),
+  DatafeedPage: () => import('./trader/datafeed/datafeed.page'),
   DefaultWalletCurrencyPage: () =>
     import('./settings/default-wallet-currency/default-wallet-currency.page'),
   DisclaimerPage: () => import('./onboarding/disclaimer/disclaimer.page'),

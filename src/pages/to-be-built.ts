@@ -8,7 +8,6 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
-import type { Market } from './wallet-details/markets';
 
 /**
  * Placeholders for pages that others open already. Whoever builds one takes it out of here and gives
@@ -28,13 +27,6 @@ const frame = {
     </ion-content>
   `,
 };
-
-@Component({ selector: 'page-datafeed', imports: frame.imports, template: frame.template })
-export class DatafeedPage {
-  readonly coin = input.required<Market['coin']>();
-  readonly validPairs = input.required<Market['validPairs']>();
-  protected readonly title = 'Trading signals';
-}
 
 @Component({ selector: 'page-coinbase', imports: frame.imports, template: frame.template })
 export class CoinbasePage {

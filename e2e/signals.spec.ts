@@ -1,0 +1,125 @@
+import { type Locator, type Page, expect } from '@playwright/test';
+import type { TradingPair } from '../src/providers/trader/trader.provider';
+import { test } from './test';
+import { pushPage } from './wallets';
+
+/** What tests see of the feed behind the pages. */
+interface Feed {
+  connection: { handlers: Map<string, Set<unknown>>; line?: object };
+}
+
+/** Opens the signals of a coin, as the list of top coins does. */
+async function openSignals(
+  page: Page,
+  services: Record<string, string>,
+  coin: string,
+): Promise<Locator> {
+  const answer = await fetch(
+    `${services['wallet']}/Trader.Web/InfoService.svc/GetValidCalculators`,
+  );
+  const pairs = ((await answer.json()) as TradingPair[]).filter(
+    ({ BaseAsset }) => BaseAsset === coin,
+  );
+  await pushPage(page, 'DatafeedPage', {
+    coin: { Exchange: coin.split('.')[1] ?? 'BINANCE' },
+    // In no order.
+    validPairs: pairs.reverse(),
+  });
+  return page.locator('page-datafeed');
+}
+
+test.beforeEach(async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Trade' }).click();
+});
+
+test('the signals of a pair live while they are shown', async ({ page, services }) => {
+  const signals = await openSignals(page, services, 'ETH');
+  const price = signals.locator('h1');
+  const levels = signals.locator('tbody tr:not(.currentfib)');
+  await expect(price).toHaveText(/^\$\d,\d{3}\.\d\d$/);
+  await expect(signals.locator('#curprice')).not.toHaveText('0');
+
+  await test.step('prices and levels move, and the needle follows the score', async () => {
+    await signals.getByRole('button', { name: 'More intervals' }).click();
+    await signals.getByRole('button', { name: '1 m', exact: true }).click();
+    const [shown, first] = [await price.innerText(), await levels.allInnerTexts()];
+    await expect(price).not.toHaveText(shown);
+    await expect.poll(() => levels.allInnerTexts()).not.toEqual(first);
+    await expect(signals.locator('.meter-clock')).toHaveAttribute('style', /rotate/);
+    await expect(signals.locator('#arrowprice')).toHaveAttribute('style', /color/);
+  });
+
+  await test.step('another pair has another price', async () => {
+    await signals.locator('ion-select').click();
+    await page.locator('ion-popover').getByText('ETHBTC').click();
+    await expect(price).toHaveText(/^\$0\.0\d{5,}$/);
+    await expect(levels.first()).toContainText('$0.0');
+  });
+
+  const feed = await signals.evaluateHandle((element) => {
+    const { feed } = ng.getComponent<{ feed: Feed }>(element);
+    return feed;
+  });
+  const running = () =>
+    feed.evaluate(({ connection: { handlers, line } }) => ({
+      handlers: [...handlers.values()].map(({ size }) => size),
+      connected: line !== undefined,
+      gauge: intervalId !== null,
+    }));
+  await expect.poll(running).toEqual({ handlers: [1, 1], connected: true, gauge: true });
+
+  await test.step('another tab stops it, and the way back begins with the first pair', async () => {
+    await page.getByRole('tab', { name: 'News' }).click();
+    await expect.poll(running).toEqual({ handlers: [1, 1], connected: false, gauge: false });
+    await page.getByRole('tab', { name: 'Trade' }).click();
+    await expect(price).toHaveText(/^\$\d,\d{3}\.\d\d$/);
+    await expect.poll(running).toEqual({ handlers: [1, 1], connected: true, gauge: true });
+  });
+
+  await test.step('nothing is left of a closed page', async () => {
+    await signals.getByRole('button', { name: 'back' }).click();
+    await expect(signals).toHaveCount(0);
+    expect(await running()).toEqual({ handlers: [0, 0], connected: false, gauge: false });
+    await openSignals(page, services, 'BTC');
+    await expect(price).toHaveText(/^\$\d{2,3},\d{3}\.\d\d$/);
+    expect(await running()).toMatchObject({ handlers: [1, 1], connected: true });
+  });
+});
+
+test('the chart closes, and intervals stay that are chosen', async ({ page, services }) => {
+  const signals = await openSignals(page, services, 'NVX');
+  await expect(signals.locator('table')).toBeVisible();
+  await signals.getByRole('button', { name: 'Hide chart' }).click();
+  await expect(signals.locator('table')).toBeHidden();
+  await expect(signals.getByRole('button', { name: '4 h - 1 d' })).toHaveCount(0);
+  await signals.getByRole('button', { name: 'SHOW CHART' }).click();
+  await expect(signals.locator('table')).toBeVisible();
+
+  await signals.getByRole('button', { name: 'More intervals' }).click();
+  await signals.getByRole('button', { name: '2 d', exact: true }).click();
+  await signals.getByRole('button', { name: 'Fewer intervals' }).click();
+  await expect(signals.locator('.intervals').last().getByRole('button')).toHaveText([
+    ...['1 h', '4 h', '1 d', '2 d', '3 d', '7 d', '30 d', ''],
+  ]);
+  await signals.getByRole('button', { name: 'Price zone' }).click();
+  await expect(page.getByRole('alertdialog')).toContainText('Fibonacci retracement');
+  await page.getByRole('button', { name: 'OK' }).click();
+});
+
+test('what exchanges hold has neither gauge nor star, and no pair leaves the page empty', async ({
+  page,
+  services,
+}) => {
+  const signals = await openSignals(page, services, 'BTC.BHW');
+  await expect(signals.locator('.currentfib')).toBeVisible();
+  await expect(signals.locator('signal-gauge')).toBeHidden();
+  await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
+  await expect(signals.locator('#arrowprice')).toHaveAttribute('style', /color/);
+
+  await signals.getByRole('button', { name: 'back' }).click();
+  await openSignals(page, services, 'NONE');
+  await expect(signals.getByText('There are no signals of this coin')).toBeVisible();
+  await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
+  await expect(signals.locator('table')).toHaveCount(0);
+});
