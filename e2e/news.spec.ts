@@ -8,7 +8,20 @@ test.beforeEach(async ({ page }) => {
   await page.goto('/?ionic:animated=false');
 });
 
-/** Once the app has asked how many posts are new. */
+/** Starts the app again with so many new posts. Gives the titles of all. */
+async function publish(
+  page: Page,
+  services: Record<string, string>,
+  unread: number,
+): Promise<string[]> {
+  const site = `${services['wallet']}/news/wp-json/wp/v2/posts?per_page=100`;
+  const posts = (await (await fetch(site)).json()) as { id: number; title: { rendered: string } }[];
+  await page.evaluate((id) => localStorage.setItem('view:lastNewsId', `${id}`), posts[unread].id);
+  await reload(page);
+  return posts.map(({ title }) => title.rendered);
+}
+
+/** Ends when the app has asked for what is new. */
 async function reload(page: Page): Promise<void> {
   const counted = page.waitForResponse('**/posts?_embed&per_page=100');
   await page.reload();
@@ -16,18 +29,13 @@ async function reload(page: Page): Promise<void> {
 }
 
 test('new posts count as read once they were scrolled past', async ({ page, services }) => {
-  const site = `${services['wallet']}/news/wp-json/wp/v2/posts?per_page=100`;
-  const posts = (await (await fetch(site)).json()) as { id: number; title: { rendered: string } }[];
-  await page.evaluate((id) => localStorage.setItem('view:lastNewsId', `${id}`), posts[3].id);
-  await reload(page);
+  const titles = await publish(page, services, 3);
   const count = page.locator('#tab-button-News ion-badge');
   await expect(count).toHaveText('3');
 
   await page.getByRole('tab', { name: 'News' }).click();
   const news = page.locator('page-news');
-  await expect(news.locator('ion-item')).toHaveText(
-    posts.slice(0, 10).map(({ title }) => title.rendered),
-  );
+  await expect(news.locator('ion-item')).toHaveText(titles.slice(0, 10));
   await expect(news.getByAltText('New')).toHaveCount(3);
   await news.locator('ion-item').first().hover();
   await page.mouse.wheel(0, 60);
@@ -38,7 +46,7 @@ test('new posts count as read once they were scrolled past', async ({ page, serv
   await expect(news.getByAltText('New')).toHaveCount(0);
 
   const more = news.getByRole('button', { name: 'Load more' });
-  for (const shown of [20, 30, posts.length]) {
+  for (const shown of [20, 30, titles.length]) {
     await more.click();
     await expect(news.locator('ion-item')).toHaveCount(shown);
   }
@@ -47,6 +55,24 @@ test('new posts count as read once they were scrolled past', async ({ page, serv
   await reload(page);
   await page.getByRole('tab', { name: 'News' }).click();
   await expect(news.locator('ion-item')).toHaveCount(10);
+  await expect(count).toHaveCount(0);
+});
+
+test('many new posts are read at the end of the list, and stay so', async ({ page, services }) => {
+  const { length } = await publish(page, services, 34);
+  const count = page.locator('#tab-button-News ion-badge');
+  await page.getByRole('tab', { name: 'News' }).click();
+  const rows = page.locator('page-news ion-item');
+  await expect(rows).toHaveCount(34);
+  await expect(count).toHaveText('34');
+  // It stands at the end.
+  await page.getByRole('button', { name: 'Load more' }).click();
+  await expect(rows).toHaveCount(length);
+  await expect(count).toHaveCount(0);
+
+  await reload(page);
+  await page.getByRole('tab', { name: 'News' }).click();
+  await expect(rows).toHaveCount(10);
   await expect(count).toHaveCount(0);
 });
 
