@@ -65,10 +65,11 @@ test('many new posts are read at the end of the list, and stay so', async ({ pag
   const rows = page.locator('page-news ion-item');
   await expect(rows).toHaveCount(34);
   await expect(count).toHaveText('34');
-  // It stands at the end.
+  await rows.first().hover();
+  await page.mouse.wheel(0, 5000);
+  await expect(count).toHaveCount(0);
   await page.getByRole('button', { name: 'Load more' }).click();
   await expect(rows).toHaveCount(length);
-  await expect(count).toHaveCount(0);
 
   await reload(page);
   await page.getByRole('tab', { name: 'News' }).click();
