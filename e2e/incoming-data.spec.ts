@@ -90,6 +90,40 @@ test('links open their pages', async ({ page, phone, services }) => {
   );
 });
 
+test('a link is paid in its own coin, whichever wallet is open', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await openHome(page, phone);
+  for (const [name, coin] of [
+    ['Savings', 'btc'],
+    ['Travels', 'btc'],
+    ['Shells', 'nvx'],
+  ] as const) {
+    const { keyId, walletId } = await createWallet(page, { name, coin });
+    await skipBackup(page, keyId);
+    await fund(page, services, walletId, '25000000');
+    await openWallet(page, walletId, 1);
+    const total = page.locator('page-wallet-details .total');
+    await expect(total).toHaveText(coin === 'nvx' ? '2.50 NVX' : '0.25 BTC');
+  }
+  await phone.openUrl(`bitcoin:${BTC}`);
+  const amount = page.locator('page-amount');
+  await expect(amount).toContainText('BTC');
+  await expect(amount).not.toContainText('NVX');
+  await amount.getByRole('button', { name: 'Send Max' }).click();
+
+  // Who has closed the choice can open it again.
+  const choice = page.locator('wallet-selector');
+  await choice.getByText('Travels').click({ trial: true }); // Waits until it has slid in.
+  await phone.pressBack();
+  await expect(choice).toHaveCount(0);
+  await page.getByText('Select a wallet').click();
+  await choice.getByText('Travels').click();
+  await expect(page.locator('page-confirm')).toContainText(/From\s+Travels/);
+});
+
 test('a shop is paid by its link', async ({ page, phone, services }) => {
   await openHome(page, phone);
   const { keyId, walletId } = await createWallet(page);

@@ -109,6 +109,14 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     SCAN,
   ],
   [BTC, 'Bitcoin Address', amount({ toAddress: BTC, coin: 'btc', showBalance: true })],
+  // Typed in a wallet that can pay it, too
+  [
+    BTC,
+    'Bitcoin Address',
+    amount({ toAddress: BTC, coin: 'nvx', showBalance: true }),
+    { coin: 'nvx' },
+  ],
+  [`bitcoin:${BTC}`, 'Bitcoin URI', amount({ toAddress: BTC, coin: 'nvx' }), { coin: 'nvx' }],
   [
     BTC,
     'Bitcoin Address',

@@ -51,6 +51,7 @@ export interface RedirParams {
   amount?: number | string;
   showBalance?: boolean;
   fromHomeCard?: boolean;
+  /** Of the wallet that pays, as addresses of Norvane and Bitcoin look the same. */
   coin?: CoinCode;
 }
 
@@ -307,8 +308,10 @@ export class IncomingDataProvider extends TextRecognition {
     coin: CoinCode,
     redirParams?: RedirParams,
   ): void {
+    const asked = amount || redirParams?.amount;
+    const payer = asked ? coin : (redirParams?.coin ?? coin);
     if (r) void this.goToPayPro(r, coin);
-    else this.goSend(address?.toString() ?? '', amount || redirParams?.amount, message, coin);
+    else this.goSend(address?.toString() ?? '', asked, message, payer);
   }
 
   private handleEthereumUri(text: string, redirParams?: RedirParams): void {
@@ -325,7 +328,8 @@ export class IncomingDataProvider extends TextRecognition {
       this.goSend(address, redirParams.amount, '', coin);
     } else {
       const showBalance = coin !== 'eth' || !!redirParams?.showBalance;
-      this.goTo({ name: 'AmountPage', params: { toAddress: address, coin, showBalance } });
+      const params = { toAddress: address, coin: redirParams?.coin ?? coin, showBalance };
+      this.goTo({ name: 'AmountPage', params });
     }
   }
 

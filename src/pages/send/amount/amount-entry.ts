@@ -98,6 +98,9 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
 
   override ngOnInit(): void {
     super.ngOnInit();
+    // A link may open over a wallet that can't pay it.
+    const coins = this.coin()?.split(',');
+    if (this.wallet && coins?.includes(this.wallet.coin) === false) this.wallet = undefined;
     this.setAvailableUnits();
   }
 
