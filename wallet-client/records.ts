@@ -57,8 +57,10 @@ export interface Utxo {
   locked: boolean;
 }
 
-export function toUtxo({ amount, ...utxo }: WireUtxo): Utxo {
-  return { ...utxo, satoshis: toNumber(amount) };
+/** Field by field: a wallet can have thousands, and copying them as they are takes far longer. */
+export function toUtxo(utxo: WireUtxo): Utxo {
+  const { txid, vout, amount, address, path, confirmations, locked } = utxo;
+  return { txid, vout, satoshis: toNumber(amount), address, path, confirmations, locked };
 }
 
 /** Shared by all members. */
