@@ -74,7 +74,7 @@ export async function startServices(options: {
     stops.push(() => invoices.close());
     const payments = fastify({ forceCloseConnections: true });
     addInvoiceRoutes(payments, invoices);
-    const accounts = new Accounts({ file: join(dataDir, 'accounts.sqlite'), faults });
+    const accounts = new Accounts({ file: join(dataDir, 'accounts.sqlite'), faults, invoices });
     stops.push(() => accounts.close());
     addAccountRoutes(payments, accounts);
     await listen('payments', payments);

@@ -2,7 +2,9 @@ import type { FastifyInstance } from 'fastify';
 import { coinCodes } from '../../wallet-client/coins';
 import { PORTS } from '../ports';
 import { rateAt } from '../rates/rates';
-import { AccountError, type Accounts, CARD_CURRENCIES, type Person } from './accounts';
+import { AccountError } from './account-error';
+import { type Accounts, CARD_CURRENCIES, type Person } from './accounts';
+import type { TopUpRequest } from './card-activity';
 import { invitationForm, invitationPage } from './pages';
 
 /** What apps sign begins with it, wherever the service listens. */
@@ -57,13 +59,22 @@ export function addAccountRoutes(app: FastifyInstance, accounts: Accounts): void
   app.post<{ Body: Call; Params: { token: string } }>(
     '/api/v2/:token',
     { schema: call },
-    ({ body, headers, params, url }) =>
+    ({ body, headers, params, socket, url }) =>
       answer(() => {
         const text = ADDRESS + url + JSON.stringify(body);
         const { 'x-signature': signature, 'x-identity': identity } = headers;
         const access = accounts.open(params.token, text, signature, identity);
         if (body.method === 'getBasicInfo') return accounts.nameOf(access);
         if (body.method === 'getDebitCards') return accounts.cardsOf(access);
+
+        const { activity } = accounts;
+        const { id, currency } = accounts.cardOf(access);
+        if (body.method === 'getInvoiceHistory') return activity.topUpsOf(id);
+        if (body.method === 'getTransactionHistory') return activity.history(id, readParams(body));
+        if (body.method === 'generateTopUpInvoice') {
+          const request = readParams(body) as unknown as TopUpRequest;
+          return { invoice: activity.topUp(id, currency, request, socket.localPort!) };
+        }
         throw new AccountError('There is no such method');
       }),
   );

@@ -3,6 +3,9 @@ import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { randomBytes, randomInt } from 'node:crypto';
 import { Database } from '../database';
 import type { Faults } from '../faults';
+import { AccountError } from './account-error';
+import { ACTIVITY_TABLES, CardActivity } from './card-activity';
+import type { Invoices } from './invoices';
 
 const TABLES = `
   CREATE TABLE accounts (
@@ -47,11 +50,6 @@ export interface Person {
   familyName: string;
 }
 
-/** For the app. */
-export class AccountError extends Error {
-  override readonly name = 'AccountError';
-}
-
 interface Access {
   pubkey: string;
   email: string;
@@ -60,11 +58,13 @@ interface Access {
 
 /** Accounts of people who have a payment card, and the apps that may use them. */
 export class Accounts {
+  readonly activity: CardActivity;
   private readonly db: Database;
 
   /** Without file they live in memory. */
-  constructor({ file, faults }: { file?: string; faults?: Faults }) {
-    this.db = new Database(file ?? ':memory:', [TABLES], faults);
+  constructor({ file, faults, invoices }: { file?: string; faults?: Faults; invoices: Invoices }) {
+    this.db = new Database(file ?? ':memory:', [TABLES, ACTIVITY_TABLES], faults);
+    this.activity = new CardActivity(this.db, invoices);
   }
 
   close(): void {
@@ -92,11 +92,12 @@ export class Accounts {
     return { link: `quenro://quenro?${query}`, code };
   }
 
-  addCard(email: string, currency: string): void {
+  private addCard(email: string, currency: string): void {
     const [id, eid] = [randomBytes(11).toString('hex'), randomBytes(11).toString('hex')];
     this.db
       .sql('INSERT INTO cards VALUES (?, ?, ?, ?, ?, ?)')
       .run(id, eid, email, String(randomInt(1000, 9999)), currency, COUNTRIES[currency]);
+    this.activity.begin(id);
   }
 
   /** Gives an app that was invited the token of the account. `params` is what it has signed. */
@@ -144,6 +145,13 @@ export class Accounts {
           return { eid, id, lastFourDigits, token, currency, country };
         }),
     );
+  }
+
+  /** The card that a token stands for. */
+  cardOf({ card }: Access): { id: string; currency: string } {
+    const row = card && this.db.sql('SELECT id, currency FROM cards WHERE id = ?').get(card);
+    if (!row) throw new AccountError('This is not the token of a card');
+    return row as unknown as { id: string; currency: string };
   }
 
   private tokenOf(access: Access): string {

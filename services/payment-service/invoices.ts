@@ -45,6 +45,8 @@ export interface Invoice {
   paymentCodes: ByCoin<{ BIP73?: string; EIP681?: string }>;
   supportedTransactionCurrencies: ByCoin<{ enabled: boolean }>;
   buyerProvidedInfo: { selectedTransactionCurrency?: string };
+  /** Those that have paid it. */
+  transactions?: { txid: string }[];
 }
 
 export interface InvoiceOptions extends Pick<Invoice, 'price' | 'currency'> {
@@ -126,7 +128,9 @@ export class Invoices {
 
   find(id: string): Invoice | undefined {
     const row = this.read(id);
-    return row && { ...row.invoice, status: this.statusOf(row) };
+    if (!row) return undefined;
+    const transactions = row.txid ? [{ txid: row.txid }] : [];
+    return { ...row.invoice, status: this.statusOf(row), transactions };
   }
 
   /** What a payer has to know who has chosen a coin. Null for one that isn't taken. */

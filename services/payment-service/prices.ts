@@ -30,6 +30,10 @@ export function priceIn(coin: CoinCode, price: number, currency: string, time: n
   return Math.max(units, Number(dust));
 }
 
+export function convert(price: number, from: string, to: string, time: number): number {
+  return (price * dollarsOf(from, time)) / dollarsOf(to, time);
+}
+
 function dollarsOf(currency: string, time: number): number {
   const coin = coinCodes.find((code) => code.toUpperCase() === currency);
   if (coin) return rateAt(coin, 'USD', time)!;

@@ -1,0 +1,156 @@
+import type { Invoice } from '../invoice/invoice.provider';
+import { type MerchantIcon, iconMap } from './merchant-icons';
+
+interface Merchant {
+  name?: string;
+  city?: string;
+  state?: string;
+}
+
+/** As the payment service has it. Amounts are decimals of the card's currency. */
+export interface CardTransaction {
+  /** Below 0 for what was spent. */
+  amount: number | string;
+  fee?: number | string;
+  /** A date and time. Older ones have `date` and `time` instead: "12/31/2026" and "235959". */
+  timestamp?: string;
+  date?: string;
+  time?: string;
+  merchant?: Merchant;
+  /** The category of the merchant. */
+  mcc?: number | string;
+  description?: string | string[];
+  /** Begins with a code: "602 = ATM Fee". */
+  type: string;
+}
+
+export interface TopUpInvoice extends Pick<Invoice, 'id' | 'invoiceTime' | 'price'> {
+  status: string;
+  exceptionStatus?: string | false;
+  transactions?: { txid: string }[];
+}
+
+export interface CardHistory {
+  /** What there was at the end of the period. */
+  endingBalance?: number | string;
+  currentCardBalance?: number | string;
+  transactionList?: CardTransaction[];
+}
+
+/** A line of what has happened to a card. */
+export interface ActivityEntry {
+  date: string | Date;
+  category?: number | string;
+  merchant: Merchant & { location: string };
+  /** Below 0 for what was spent. */
+  price: number;
+  type: string;
+  /** Before it. Null while it is pending. */
+  runningBalance: number | null;
+  /** A top-up that the card doesn't have yet. */
+  pending?: true;
+  /** Of the payment for a pending top-up. */
+  transactionId?: string;
+  icon: MerchantIcon;
+  desc: string;
+}
+
+type Described = Pick<ActivityEntry, 'category'> & { merchant: Merchant; description: string };
+
+const QUENRO: Merchant = { name: 'Quenro', city: 'Atlanta', state: 'GA' };
+const TOP_UP = { merchant: QUENRO, category: 'xq001', description: 'Top-Up' };
+const fee = (name: string) => ({ merchant: { name }, category: 'xq002', description: '' });
+
+/** What the service's own transactions show, by the beginning of their type. */
+const xqTranCodes: Record<string, Partial<Described>> = {
+  '00611': TOP_UP,
+  '602': fee('ATM Withdrawal Fee'),
+  '604': fee('Foreign Transaction Fee'),
+  '606': fee('International ATM Fee'),
+  '00240': fee('ACH Debit Fee'),
+  '5032': fee('ACH Debit'),
+  '37': fee('ACH / Payroll Deposit'),
+  '10036': fee('Inactivity Fee (90 days)'),
+  load: TOP_UP,
+  'unload | pos': { description: 'Purchase' },
+  'unload | epos': { description: 'Online Purchase' },
+  transactionfee: fee('Transaction Fee'),
+};
+
+const PAID = ['paid', 'confirmed', 'complete'];
+
+/** The transactions of a period as the service lists them, after the top-ups that are on their way. */
+export function toActivity(
+  invoices: readonly TopUpInvoice[],
+  { endingBalance, currentCardBalance, transactionList = [] }: CardHistory,
+): ActivityEntry[] {
+  let balance = Number(Number(endingBalance) ? endingBalance : currentCardBalance);
+  const entries = transactionList.map((transaction) => {
+    balance -= Number(transaction.amount);
+    return fromTransaction(transaction, balance);
+  });
+  if (!entries.length) return [];
+  const pending = invoices.filter((invoice) => isOnItsWay(invoice, transactionList));
+  return [...pending.map(fromInvoice).reverse(), ...entries];
+}
+
+function fromTransaction(transaction: CardTransaction, runningBalance: number): ActivityEntry {
+  const { amount, fee = 0, mcc, merchant = {}, description = '', type } = transaction;
+  const [text = ''] = [description].flat();
+  const { name, city, state } = merchant;
+  return {
+    ...describe(type, {
+      category: mcc,
+      merchant: { name: name?.toLowerCase(), city: city?.toLowerCase(), state },
+      description: text,
+    }),
+    date: transaction.timestamp || readDate(transaction),
+    price: Number(amount) + Number(fee),
+    type,
+    runningBalance,
+  };
+}
+
+function fromInvoice({ invoiceTime, price, transactions }: TopUpInvoice): ActivityEntry {
+  const type = '00611 = Client Funded Deposit';
+  return {
+    ...describe(type, { merchant: {}, description: '' }),
+    date: new Date(invoiceTime),
+    price,
+    type,
+    runningBalance: null,
+    pending: true,
+    transactionId: transactions?.[0]?.txid ?? '',
+  };
+}
+
+function describe(type: string, known: Described) {
+  const code = Object.keys(xqTranCodes).find((code) => type.startsWith(code));
+  const { category, merchant, description } = { ...known, ...(code && xqTranCodes[code]) };
+  const location = [merchant.city, merchant.state].filter(Boolean).join(', ');
+  return {
+    category,
+    merchant: { ...merchant, location },
+    icon: iconMap.get(String(category)) ?? 'default',
+    desc: description,
+  };
+}
+
+/** Whether the payer has paid within a day, and the card doesn't have it yet. */
+function isOnItsWay(invoice: TopUpInvoice, transactions: readonly CardTransaction[]): boolean {
+  const { id, invoiceTime, status, exceptionStatus } = invoice;
+  const isBooked = transactions.some(({ description = [] }) =>
+    [description].flat().some((text) => text.includes(id)),
+  );
+  const nextDay = new Date(invoiceTime);
+  nextDay.setDate(nextDay.getDate() + 1);
+  const isShown =
+    PAID.includes(status) || status === 'invalid' || exceptionStatus === 'paidPartial';
+  return !isBooked && Date.now() < nextDay.getTime() && isShown;
+}
+
+function readDate({ date = '', time = '' }: CardTransaction): Date {
+  const [, month, day, year] = /(\d\d)\/(\d\d)\/(\d{4})/.exec(date) ?? [];
+  const [, hours, minutes, seconds] = /(\d\d)(\d\d)(\d\d)/.exec(time) ?? [0, 0, 0, 0];
+  return new Date(+year, +month - 1, +day, +hours, +minutes, +seconds);
+}
