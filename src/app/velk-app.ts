@@ -2,6 +2,7 @@ import {
   AfterViewInit,
   Component,
   DestroyRef,
+  Injector,
   afterRenderEffect,
   inject,
   viewChild,
@@ -52,6 +53,7 @@ export class VelkApp implements AfterViewInit {
   private readonly deepLinks = inject(DeepLinks);
   private readonly destroyRef = inject(DestroyRef);
   private readonly emailNotifications = inject(EmailNotificationsProvider);
+  private readonly injector = inject(Injector);
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly navigation = inject(NavigationProvider);
@@ -115,9 +117,16 @@ export class VelkApp implements AfterViewInit {
         this.platformProvider.getDeviceInfo(),
     );
     if (this.platformProvider.isPhoneShell) this.setUpPhone();
-    // The integrations register here, as `info._enabledExtensions` tells, once they are built.
+    void this.registerIntegrations();
     this.navigationEvents.subscribe();
     void this.loadWallets();
+  }
+
+  /** Loads only those that the build offers. */
+  private async registerIntegrations(): Promise<void> {
+    if (!this.app.info._enabledExtensions.debitcard) return;
+    const { QuenroCardProvider } = await import('../providers/quenro-card/quenro-card.provider');
+    this.injector.get(QuenroCardProvider).register();
   }
 
   /** Covers the app before anything of the wallets is loaded. */

@@ -97,6 +97,7 @@ export class LocalServices {
   /** Lets an app join the account of someone who has a payment card. */
   async inviteToAccount(options: {
     email?: string;
+    currency?: string;
     twoFactor?: boolean;
   }): Promise<{ link: string; code?: string }> {
     const response = await fetch(
