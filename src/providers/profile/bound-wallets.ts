@@ -7,7 +7,7 @@ import { DerivationPathHelperProvider } from '../derivation-path-helper/derivati
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
 import { Logger } from '../logger/logger';
-import { PersistenceProvider, StoredFlag } from '../persistence/persistence.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
 import { WalletFilter, isWanted } from './wallet-filter';
 
 /** The wallets of this run by key, and what is stored for each beside the profile. */
@@ -115,10 +115,10 @@ export abstract class BoundWallets {
     if (keyId) this.groupOf(keyId);
 
     const [order, hidden, balanceHidden, groupName, backupTime] = await Promise.all([
-      this.persistence.getWalletOrder(id),
-      this.readFlag(this.persistence.getHideWalletFlag(id)),
-      this.readFlag(this.persistence.getHideBalanceFlag(id)),
-      keyId ? this.persistence.getWalletGroupName(keyId) : undefined,
+      this.orNothing(this.persistence.getWalletOrder(id)),
+      this.orNothing(this.persistence.getHideWalletFlag(id)),
+      this.orNothing(this.persistence.getHideBalanceFlag(id)),
+      keyId ? this.orNothing(this.persistence.getWalletGroupName(keyId)) : undefined,
       keyId ? this.readBackupTime(keyId, id) : undefined,
     ]);
     const group = this.groupOf(keyId);
@@ -145,8 +145,8 @@ export abstract class BoundWallets {
       walletGroupName: group.name,
       ...this.readSettings(credentials),
       order: order === undefined ? undefined : Number(order),
-      hidden,
-      balanceHidden,
+      hidden: hidden === true,
+      balanceHidden: balanceHidden === true,
       cachedStatus: {},
     });
     this.wallet.set(id, wallet);
@@ -223,12 +223,13 @@ export abstract class BoundWallets {
     }
   }
 
-  private async readFlag(reading: Promise<StoredFlag | undefined>): Promise<boolean> {
+  /** What can't be read must not keep anyone from the wallet that it belongs to. */
+  private async orNothing<T>(reading: Promise<T | undefined>): Promise<T | undefined> {
     try {
-      return (await reading) === true;
+      return await reading;
     } catch (error) {
       this.logger.error(error);
-      return false;
+      return undefined;
     }
   }
 

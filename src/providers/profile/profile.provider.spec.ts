@@ -127,6 +127,14 @@ describe('ProfileProvider', () => {
     expect(profiles.getWallet('a1')).toMatchObject({ balanceHidden: false, cachedStatus: {} });
   });
 
+  it('binds wallets although what is kept beside them is unreadable', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    const reads = ['getWalletOrder', 'getWalletGroupName', 'getHideWalletFlag'] as const;
+    for (const read of reads) vi.spyOn(persistence, read).mockRejectedValue(new Error('broken'));
+    await start(credentialsOf(a, 'a1'));
+    expect(idsOf(profiles.getWallets())).toBe('a1');
+  });
+
   it('filters by what is available', async () => {
     await start(credentialsOf(a, '500'), credentialsOf(b, '501'), credentialsOf(a, 'unheard'));
     for (const wallet of profiles.getWallets({ showHidden: true })) {
