@@ -39,6 +39,14 @@ describe('PersistenceProvider', () => {
     expect(await persistence.getNewsLastDate()).toBe('2020-09-13T12:26:40.999Z');
   });
 
+  it.each(['GROUP 1', '2020', '1.50', '"Mum"', '{"a":1}', 'null'])(
+    'keeps the name %s of a key letter by letter',
+    async (name) => {
+      await persistence.setWalletGroupName('k', name);
+      expect(await persistence.getWalletGroupName('k')).toBe(name);
+    },
+  );
+
   it('tells a failed write of a history to the log only', async () => {
     const error = vi.spyOn(console, 'error').mockReturnValue();
     vi.spyOn((persistence as MemoryPersistence).storage, 'set').mockRejectedValue(

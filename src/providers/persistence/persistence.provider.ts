@@ -248,7 +248,10 @@ export class PersistenceProvider {
   }
 
   setWalletGroupName(keyId: string, name: string): Promise<void> {
-    return this.storage.set(Keys.WALLET_GROUP_NAME(keyId), name);
+    return this.storage.set(
+      Keys.WALLET_GROUP_NAME(keyId),
+      isJson(name) ? JSON.stringify(name) : name,
+    );
   }
 
   getWalletGroupName(keyId: string): Promise<StoredText | undefined> {
@@ -640,5 +643,15 @@ export class PersistenceProvider {
       change(accounts);
       await this.storage.set(Keys.QUENRO_ACCOUNTS_V2(network), Object.fromEntries(accounts));
     });
+  }
+}
+
+/** Such a text would not read back as it was. */
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
   }
 }
