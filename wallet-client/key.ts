@@ -28,7 +28,7 @@ export interface KeySecrets {
   xPrivKey: string;
 }
 
-export interface LegacyOptions extends Pick<KeyRecord, 'compliantDerivation'> {
+export interface LegacyOptions extends Pick<KeyRecord, 'BIP45' | 'compliantDerivation'> {
   useLegacyCoinType?: boolean;
   useLegacyPurpose?: boolean;
 }
@@ -189,10 +189,11 @@ export class Key implements KeyRecord {
 }
 
 function legacyFieldsOf(options: LegacyOptions) {
-  const { useLegacyCoinType, useLegacyPurpose, compliantDerivation } = options;
+  const { useLegacyCoinType, useLegacyPurpose, BIP45, compliantDerivation } = options;
   return {
     use44forMultisig: !!useLegacyPurpose,
     use0forBCH: !!useLegacyCoinType,
+    BIP45,
     compliantDerivation,
   };
 }

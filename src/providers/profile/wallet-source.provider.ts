@@ -218,7 +218,8 @@ export class WalletSource {
     const Key = this.twc.getKey();
     const { mnemonic, passphrase, extendedPrivateKey, keyId } = opts;
     const { useLegacyCoinType, useLegacyPurpose, compliantDerivation } = opts;
-    const legacy = { useLegacyCoinType, useLegacyPurpose, compliantDerivation };
+    const BIP45 = opts.derivationStrategy === 'BIP45';
+    const legacy = { useLegacyCoinType, useLegacyPurpose, BIP45, compliantDerivation };
     await this.twc.loadWordLists();
     if (mnemonic) {
       try {
