@@ -65,7 +65,6 @@ test('a phrase with a passphrase finds nothing without it', async ({ browser, pa
   await importIt.click();
   await answer(page, FOUND_NOTHING, 'Go Back');
 
-  await page.getByRole('button', { name: 'Show advanced options' }).click();
   const passphrase = page.getByLabel('Password');
   await passphrase.fill('trezor');
   await importIt.click();

@@ -203,6 +203,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
       return;
     }
     if (info.type === '1' && info.hasPassphrase) {
+      this.showAdvOpts.set(true);
       void this.popup.showAlert(
         this.translate.instant('Warning'),
         this.translate.instant(
