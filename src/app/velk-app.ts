@@ -3,6 +3,7 @@ import {
   Component,
   DestroyRef,
   Injector,
+  Type,
   afterRenderEffect,
   inject,
   viewChild,
@@ -21,6 +22,7 @@ import { ApiProvider } from '../providers/api/api.provider';
 import { AppProvider } from '../providers/app/app.provider';
 import { EmailNotificationsProvider } from '../providers/email-notifications/email-notifications.provider';
 import { GAnalyticsProvider } from '../providers/ganalytics/ganalytics.provider';
+import type { IntegrationName } from '../providers/home-integrations/home-integrations.provider';
 import { KeyProvider } from '../providers/key/key.provider';
 import { LockProvider } from '../providers/lock/lock.provider';
 import { Logger } from '../providers/logger/logger';
@@ -33,6 +35,18 @@ import { TwcProvider } from '../providers/twc/twc.provider';
 import { AppLock } from './app-lock';
 import { DeepLinks } from './deep-links';
 import { NavigationEvents } from './navigation-events';
+
+interface Integration {
+  /** Takes over the build's access to the service. */
+  setCredentials?(): void;
+  register(): void;
+}
+
+const INTEGRATIONS: Partial<Record<IntegrationName, () => Promise<Type<Integration>>>> = {
+  debitcard: async () =>
+    (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
+  coinbase: async () => (await import('../providers/coinbase/coinbase.provider')).CoinbaseProvider,
+};
 
 /** The root component. It starts the app, and locks it. Its stack holds the tab bar. */
 @Component({
@@ -124,9 +138,12 @@ export class VelkApp implements AfterViewInit {
 
   /** Loads only those that the build offers. */
   private async registerIntegrations(): Promise<void> {
-    if (!this.app.info._enabledExtensions.debitcard) return;
-    const { QuenroCardProvider } = await import('../providers/quenro-card/quenro-card.provider');
-    this.injector.get(QuenroCardProvider).register();
+    for (const [name, load] of Object.entries(INTEGRATIONS)) {
+      if (!this.app.info._enabledExtensions[name as IntegrationName]) continue;
+      const integration = this.injector.get(await load());
+      integration.setCredentials?.();
+      integration.register();
+    }
   }
 
   /** Covers the app before anything of the wallets is loaded. */

@@ -6,6 +6,14 @@ const SERVICES = 'http://127.0.0.1:3232';
 
 const walletService = `${SERVICES}/tws/api`;
 
+const EXCHANGE = 'http://127.0.0.1:3235';
+const exchange = {
+  host: EXCHANGE,
+  api: EXCHANGE,
+  client_id: 'fernwick',
+  client_secret: 'known-to-the-local-exchange',
+};
+
 export const env = {
   name: 'production',
   enableAnimations: true,
@@ -53,6 +61,17 @@ export const env = {
     amazon: `${SERVICES}/gift-cards/amazon/icon.svg`,
     mercadolibre: `${SERVICES}/gift-cards/mercadolivre/icon.svg`,
   },
+  /** Where the app has an account of its own, to act for its users. */
+  services: {
+    coinbase: {
+      redirect_uri: { mobile: 'fernwick://coinbase', desktop: `${EXCHANGE}/oauth/code` },
+      production: exchange,
+      sandbox: exchange,
+    },
+  },
+  exchangeSupport: `${EXCHANGE}/support`,
+  /** Tells how people pay at the exchange. */
+  exchangePaymentMethods: `${EXCHANGE}/support/payment-methods`,
   downloadPage: `${SERVICES}/fernwick/`,
   /** Tells how to use backups of the first versions. */
   oldBackupHelp: `${SERVICES}/fernwick/old-backups`,

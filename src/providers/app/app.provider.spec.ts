@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { env } from '../../environments/environment';
 import { ConfigProvider } from '../config/config.provider';
 import { AppProvider } from './app.provider';
 
@@ -8,7 +9,7 @@ describe('AppProvider', () => {
   beforeEach(() => {
     for (const method of ['debug', 'log'] as const) vi.spyOn(console, method).mockReturnValue();
     files['assets/appConfig.json'] = '{"nameCase":"Fernwick"}';
-    files['assets/externalServices.json'] = '{}';
+    files['assets/externalServices.json'] = '{"feedbackSheetURL":"https://example.org"}';
     vi.stubGlobal('fetch', (path: string) => Promise.resolve(new Response(files[path])));
   });
 
@@ -22,7 +23,7 @@ describe('AppProvider', () => {
     expect(app.info).toEqual({});
     await app.load();
     expect(app.info.nameCase).toBe('Fernwick');
-    expect(app.servicesInfo).toEqual({});
+    expect(app.servicesInfo).toEqual({ ...env.services, feedbackSheetURL: 'https://example.org' });
     expect(TestBed.inject(ConfigProvider).get().lock.method).toBeNull();
   });
 

@@ -1,4 +1,5 @@
 import { Injectable, inject, signal } from '@angular/core';
+import { env } from '../../environments/environment';
 import { readAsset } from '../../platform/assets/assets';
 import { Device } from '../../platform/device/device';
 import { ViewStore } from '../../platform/view-store/view-store';
@@ -32,7 +33,7 @@ interface ServiceAccess {
   client_secret: string;
 }
 
-/** Who has no account with a service leaves it out. */
+/** Who has no account with a service leaves it out. The file adds to the settings of the build. */
 export interface ServicesInfo {
   coinbase?: {
     redirect_uri: { mobile: string; desktop: string };
@@ -107,7 +108,7 @@ export class AppProvider {
       readAsset(this.jsonPathServices),
       readAsset(this.jsonPathApp),
     ]);
-    this.servicesInfo = JSON.parse(services) as ServicesInfo;
+    this.servicesInfo = { ...env.services, ...(JSON.parse(services) as ServicesInfo) };
     this.info = JSON.parse(app) as AppInfo;
   }
 

@@ -46,6 +46,7 @@ export const Keys = {
   HIDE_GIFT_CARD_DISCOUNT_ITEM: 'hideGiftCardDiscountItem',
   COINBASE_TOKEN: (network: Network) => `coinbaseToken-${network}`,
   COINBASE_REFRESH_TOKEN: (network: Network) => `coinbaseRefreshToken-${network}`,
+  COINBASE_STATE: (network: Network) => `coinbaseState-${network}`,
   COINBASE_TXS: (network: Network) => `coinbaseTxs-${network}`,
   SHAPESHIFT_TOKEN: (network: Network) => `shapeshiftToken-${network}`,
 };
@@ -68,7 +69,7 @@ export function getLegacyGiftCardKey(brand: string, network: Network): string | 
 }
 
 const CREDENTIALS =
-  /^(config|profile|profileOld|keys)$|^(appIdentity|quenroAccounts-v2|giftCards|amazonGiftCards|MercadoLibreGiftCards|activeGiftCards|coinbaseToken|coinbaseRefreshToken|shapeshiftToken)-/;
+  /^(config|profile|profileOld|keys)$|^(appIdentity|quenroAccounts-v2|giftCards|amazonGiftCards|MercadoLibreGiftCards|activeGiftCards|coinbaseToken|coinbaseRefreshToken|coinbaseState|shapeshiftToken)-/;
 
 /** True if the value holds secrets, and is stored sealed. */
 export function isCredentialKey(key: string): boolean {

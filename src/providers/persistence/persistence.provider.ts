@@ -576,6 +576,19 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.COINBASE_REFRESH_TOKEN(network));
   }
 
+  /** Of the login that is under way. */
+  setCoinbaseState(network: Network, state: string): Promise<void> {
+    return this.storage.set(Keys.COINBASE_STATE(network), state);
+  }
+
+  getCoinbaseState(network: Network): Promise<string | undefined> {
+    return this.read(Keys.COINBASE_STATE(network));
+  }
+
+  removeCoinbaseState(network: Network): Promise<void> {
+    return this.storage.remove(Keys.COINBASE_STATE(network));
+  }
+
   setCoinbaseTxs(network: Network, txs: unknown): Promise<void> {
     return this.storage.set(Keys.COINBASE_TXS(network), txs);
   }

@@ -1,0 +1,327 @@
+import { Injectable, inject } from '@angular/core';
+import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
+import { env } from '../../environments/environment';
+import { throttle } from '../../models/throttle';
+import { Turns } from '../../models/turns';
+import { AppProvider } from '../app/app.provider';
+import { ConfigProvider } from '../config/config.provider';
+import { FeeProvider } from '../fee/fee.provider';
+import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import { PlatformProvider } from '../platform/platform.provider';
+import { CoinbaseApi, JSON_HEADERS } from './coinbase-api';
+import {
+  type Answer,
+  type Callback,
+  type ExchangeAccount,
+  type PriceSensitivity,
+  ask,
+} from './records';
+
+/** Opens the linked account. */
+export interface CoinbaseLink {
+  accessToken: string;
+  accountId: string;
+}
+
+const NETWORK = 'livenet';
+const SCOPE = [
+  'wallet:accounts:read',
+  'wallet:addresses:read',
+  'wallet:addresses:create',
+  'wallet:user:read',
+  'wallet:user:email',
+  'wallet:buys:read',
+  'wallet:buys:create',
+  'wallet:sells:read',
+  'wallet:sells:create',
+  'wallet:transactions:read',
+  'wallet:transactions:send',
+  'wallet:transactions:send:bypass-2fa',
+  'wallet:payment-methods:read',
+].join(',');
+
+/** Milliseconds from one look at the account to the next. */
+const INIT_PAUSE = 10_000;
+/** Bytes of the transaction by which the exchange pays bought coins out. */
+const PAYOUT_SIZE = 450;
+
+/** The user's account at the exchange, which trades bitcoin for dollars. */
+@Injectable({ providedIn: 'root' })
+export class CoinbaseProvider extends CoinbaseApi {
+  readonly priceSensitivity: readonly PriceSensitivity[] = [0.5, 1, 2, 5, 10].map((value) => ({
+    value,
+    name: `${value}%`,
+  }));
+  readonly selectedPriceSensitivity = this.priceSensitivity[1];
+
+  private readonly app = inject(AppProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly fees = inject(FeeProvider);
+  private readonly integrations = inject(HomeIntegrationsProvider);
+  private readonly persistence = inject(PersistenceProvider);
+  private readonly platform = inject(PlatformProvider);
+
+  private readonly linkTurns = new Turns();
+  private waiting: Callback<CoinbaseLink>[] = [];
+  /** Counts up when the user logs out: what was under way then must leave nothing behind. */
+  private logouts = 0;
+
+  constructor() {
+    super();
+    this.logger.debug('Coinbase initialized');
+  }
+
+  setCredentials(): void {
+    const settings = this.app.servicesInfo?.coinbase;
+    if (!settings) return;
+    const { host, api, client_id, client_secret } = settings.production;
+    const { mobile, desktop } = settings.redirect_uri;
+    this.credentials = {
+      NETWORK,
+      SCOPE,
+      REDIRECT_URI: this.platform.isPhoneShell ? mobile : desktop,
+      HOST: host,
+      API: api,
+      CLIENT_ID: client_id,
+      CLIENT_SECRET: client_secret,
+      API_VERSION: '2017-10-31',
+    };
+  }
+
+  /** Adds the entry on the home screen and in the settings. */
+  register(): void {
+    this.isActive((linked) =>
+      this.integrations.register({
+        name: 'coinbase',
+        title: 'Coinbase',
+        icon: 'assets/img/coinbase/coinbase-icon.png',
+        logo: 'assets/img/coinbase/coinbase-logo-white.svg',
+        background: '#0667d0',
+        location: '33 Countries',
+        page: 'CoinbasePage',
+        show: !!this.config.get().showIntegration.coinbase,
+        linked,
+      }),
+    );
+  }
+
+  /** Whether an account is linked, and the build can use it. */
+  isActive(cb: (active: boolean) => void): void {
+    if (this.credentials.CLIENT_ID) this.getStoredToken((token) => cb(!!token));
+    else cb(false);
+  }
+
+  getStoredToken(cb: (token?: string) => void): void {
+    void this.persistence.getCoinbaseToken(NETWORK).then(cb, (error: unknown) => {
+      this.logger.error('Could not read the token of the exchange:', error);
+      cb();
+    });
+  }
+
+  getNetwork(): typeof NETWORK {
+    return NETWORK;
+  }
+
+  getAvailableCurrency(): string {
+    return 'USD';
+  }
+
+  getSignupUrl(): string {
+    return `${this.credentials.HOST}/signup`;
+  }
+
+  getSupportUrl(): string {
+    return env.exchangeSupport;
+  }
+
+  /** Forgets the account with all its operations. */
+  logout(): void {
+    this.logouts++;
+    for (const removal of [
+      this.persistence.removeCoinbaseToken(NETWORK),
+      this.persistence.removeCoinbaseRefreshToken(NETWORK),
+      this.persistence.removeCoinbaseTxs(NETWORK),
+    ]) {
+      removal.catch((error) => this.logger.error('Could not forget the exchange account:', error));
+    }
+    this.integrations.updateLink('coinbase', null);
+  }
+
+  // Linking
+
+  /** Where the user lets the app in. Only the code that the latest address leads to is taken. */
+  getOauthCodeUrl(): string {
+    const { HOST, CLIENT_ID, REDIRECT_URI } = this.credentials;
+    const state = bytesToHex(randomBytes(20));
+    // Kept beyond this run: a phone may end the app while the browser is in front.
+    this.persistence
+      .setCoinbaseState(NETWORK, state)
+      .catch((error) => this.logger.error('Could not keep the state of the login:', error));
+    return [
+      `${HOST}/oauth/authorize?response_type=code`,
+      `client_id=${CLIENT_ID}`,
+      `redirect_uri=${REDIRECT_URI}`,
+      `state=${state}`,
+      `scope=${SCOPE}`,
+      'meta[send_limit_amount]=1000',
+      'meta[send_limit_currency]=USD',
+      'meta[send_limit_period]=day',
+    ].join('&');
+  }
+
+  /** @param state as it came back with the code. Without it, anybody's link could bring a code. */
+  getToken(code: string, state: string | null | undefined, cb: Callback<string>): void {
+    settle(
+      this.linkTurns.take(() => this.exchangeCode(code, state)),
+      cb,
+    );
+  }
+
+  /**
+   * Every page comes here before it asks the exchange. Gives nothing if no account is linked. All who
+   * ask within ten seconds share one answer.
+   */
+  init(cb: Callback<CoinbaseLink>): void {
+    this.waiting.push(cb);
+    this.answerWaiting();
+  }
+
+  private readonly answerWaiting = throttle(() => {
+    const callers = this.waiting.splice(0);
+    // One after the other, as a refresh token serves once.
+    const link = this.linkTurns.take(() => this.checkLink());
+    for (const cb of callers) settle(link, cb);
+  }, INIT_PAUSE);
+
+  private async exchangeCode(code: string, state: string | null | undefined): Promise<string> {
+    const pending = await this.persistence.getCoinbaseState(NETWORK);
+    await this.persistence.removeCoinbaseState(NETWORK);
+    if (!pending || state !== pending) {
+      throw new Error('This login was not started here. Please connect your account again.');
+    }
+    return this.requestTokens('GET Access Token:', { grant_type: 'authorization_code', code });
+  }
+
+  private _refreshToken(refresh_token?: string): Promise<string> {
+    return this.requestTokens('Refresh Access Token', {
+      grant_type: 'refresh_token',
+      refresh_token,
+    });
+  }
+
+  private async requestTokens(label: string, grant: object): Promise<string> {
+    const { logouts } = this;
+    const { HOST, CLIENT_ID, CLIENT_SECRET, REDIRECT_URI } = this.credentials;
+    const access = {
+      client_id: CLIENT_ID,
+      client_secret: CLIENT_SECRET,
+      redirect_uri: REDIRECT_URI,
+    };
+    let tokens: Tokens;
+    try {
+      const body = { ...grant, ...access };
+      tokens = (await this.http.post(`${HOST}/oauth/token`, body, JSON_HEADERS)) as Tokens;
+    } catch (failure) {
+      throw this.explain(label, failure);
+    }
+    this.logger.info(`Coinbase: ${label} SUCCESS`);
+    return this._afterTokenReceived(logouts === this.logouts ? tokens : {});
+  }
+
+  private async _afterTokenReceived(tokens: Tokens): Promise<string> {
+    const { access_token, refresh_token } = Object(tokens) as Tokens;
+    if (!access_token || !refresh_token) throw new Error('Could not get the access token');
+    // First, as it can replace the other one if the app ends in between.
+    await this.persistence.setCoinbaseRefreshToken(NETWORK, refresh_token);
+    await this.persistence.setCoinbaseToken(NETWORK, access_token);
+    this.integrations.updateLink('coinbase', access_token);
+    return access_token;
+  }
+
+  private async checkLink(): Promise<CoinbaseLink | undefined> {
+    if (!this.credentials.CLIENT_ID) {
+      throw new Error('Coinbase is Disabled. Missing credentials.');
+    }
+    this.logger.debug('Trying to initialize Coinbase...');
+    const accessToken = await this.persistence.getCoinbaseToken(NETWORK);
+    if (!accessToken) {
+      this.logger.debug('Coinbase not linked');
+      return undefined;
+    }
+    this.logger.debug('Coinbase already has Token.');
+    try {
+      return { accessToken, accountId: await this._getMainAccountId(accessToken) };
+    } catch (error) {
+      if (!isExpired(error)) throw error;
+    }
+    this.logger.debug('Token Expired. Refresh and get new Token.');
+    const old = await this.persistence.getCoinbaseRefreshToken(NETWORK);
+    const refreshed = await this._refreshToken(old);
+    return { accessToken: refreshed, accountId: await this._getMainAccountId(refreshed) };
+  }
+
+  private async _getMainAccountId(token: string): Promise<string> {
+    const { data } = await ask<Answer<ExchangeAccount[]>>((cb) => this.getAccounts(token, cb));
+    const main = data.find(
+      ({ primary, type, currency }) => primary && type === 'wallet' && currency.code === 'BTC',
+    );
+    if (main) return main.id;
+    this.logout();
+    throw new Error(
+      'Your primary account should be a BTC WALLET. Set your wallet account as primary and try again',
+    );
+  }
+
+  // The fee of the way to a wallet
+
+  /** @param amount in BTC. Fails if it is less than the fee. */
+  checkEnoughFundsForFee(amount: string | number, cb: Callback): void {
+    this._getNetAmount(amount, (error, net) =>
+      cb(error ?? (Number(net) < 0 ? 'Not enough funds for fee' : null)),
+    );
+  }
+
+  /** What is left of an amount in BTC, and the fee. */
+  _getNetAmount(
+    amount: string | number,
+    cb: (error?: unknown, net?: string, fee?: string) => void,
+  ): void {
+    void this.fees.getFeeRate('btc', NETWORK, 'normal').then(
+      (rate) => {
+        if (!rate) {
+          cb('Could not get fee rate');
+          return;
+        }
+        const fee = Math.round((rate * PAYOUT_SIZE) / 1000);
+        cb(null, toBtc(Math.round(Number(amount) * 1e8) - fee), toBtc(fee));
+      },
+      (error: unknown) => {
+        this.logger.error('Could not get the fee of a payout:', error);
+        cb('Could not get fee rate');
+      },
+    );
+  }
+}
+
+interface Tokens {
+  access_token?: string;
+  refresh_token?: string;
+}
+
+function toBtc(satoshis: number): string {
+  return (satoshis / 1e8).toFixed(8);
+}
+
+function isExpired(error: unknown): boolean {
+  const { errors } = Object(error) as { errors?: unknown };
+  return Array.isArray(errors) && errors.some(({ id }: { id: string }) => id === 'expired_token');
+}
+
+/** Failures of the app itself are handed on as texts, those of the exchange as they came. */
+function settle<T>(result: Promise<T | undefined>, cb: Callback<T>): void {
+  void result.then(
+    (value) => cb(null, value),
+    (error: unknown) => cb(error instanceof Error ? error.message : error),
+  );
+}

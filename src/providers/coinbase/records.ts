@@ -1,0 +1,109 @@
+/** Gets the error first: what the exchange answered, or a text. */
+export type Callback<Result = void> = (error?: unknown, result?: Result) => void;
+
+/** The exchange wraps whatever it answers. */
+export interface Answer<Data> {
+  data: Data;
+}
+
+/** As the exchange writes it: a decimal text, and USD or BTC. */
+export interface Money {
+  amount: string;
+  currency: string;
+}
+
+export interface ExchangeAccount {
+  id: string;
+  name?: string;
+  primary: boolean;
+  type: string;
+  currency: { code: string };
+  balance?: Money;
+}
+
+export interface ExchangeUser {
+  id: string;
+  email?: string;
+}
+
+export interface PaymentMethod {
+  id: string;
+  name: string;
+  type: string;
+  currency: string;
+  allow_buy: boolean;
+  allow_sell: boolean;
+  primary_buy: boolean;
+  primary_sell: boolean;
+}
+
+/** What is asked for, either to know the price (`quote`) or to be done (`commit`). */
+export interface TradeRequest {
+  amount: string | number;
+  currency: string;
+  payment_method?: string | null;
+  commit?: boolean;
+  quote?: boolean;
+}
+
+/** A buy or a sale. */
+export interface Trade {
+  id?: string;
+  amount: Money;
+  subtotal: Money;
+  fee?: Money;
+  fees?: { type: string; amount: Money }[];
+  total: Money;
+  /** Absent until the exchange has made it. */
+  transaction?: { id: string } | null;
+}
+
+export interface SendRequest {
+  to: string;
+  amount: string;
+  currency: string;
+  description: string;
+}
+
+/** How far the price may move until a sale is made. */
+export interface PriceSensitivity {
+  /** Percent. */
+  value: number;
+  name: string;
+}
+
+/** A transaction of the exchange, with what the app adds to those that it stores. */
+export interface CoinbaseTx {
+  id: string;
+  /** "buy", "sell" or "send". */
+  type: string;
+  /** "pending", "completed", or others of the exchange. "error" if the app could not finish it. */
+  status: string;
+  amount: Money;
+  native_amount?: Money;
+  created_at?: string;
+  description?: string | null;
+  details?: { title?: string; subtitle?: string };
+  /** Of a send that leaves the exchange. */
+  to?: { address?: string } | null;
+  /** Of a send that has arrived there. */
+  from?: object | null;
+  buy?: object | null;
+  error?: unknown;
+  /** Where the bought coins go. */
+  toAddr?: string;
+  /** Where the money of a sale goes. */
+  payment_method?: string | null;
+  price_sensitivity?: PriceSensitivity;
+  /** When the coins were sent. */
+  sell_price_amount?: string;
+  sell_price_currency?: string;
+}
+
+/** For callers that wait. Fails with the error as it came, which need not be one of JavaScript's. */
+export function ask<Result>(operation: (callback: Callback<Result>) => void): Promise<Result> {
+  return new Promise((resolve, reject) =>
+    // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors
+    operation((error, result) => (error ? reject(error) : resolve(result!))),
+  );
+}
