@@ -152,6 +152,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
     if (!wallet.canSign) return this.onlyPublish(txp, wallet);
     let txid: string | undefined;
     try {
+      await this.requireStatus(wallet);
       ({ txid } = await this.walletProvider.publishAndSign(wallet, txp));
     } catch (error) {
       this.showErrorInfoSheet(error);
@@ -164,6 +165,14 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
     const finishText = txid ? undefined : this.translate.instant('Proposal created');
     await this.openFinishModal(wallet, { finishText });
     return true;
+  }
+
+  /** Right after the start, a wallet may be chosen of which nothing is known yet. */
+  private async requireStatus(wallet: Wallet): Promise<void> {
+    if (wallet.cachedStatus?.balance) return;
+    await this.walletProvider
+      .fetchStatus(wallet)
+      .catch((error) => this.logger.warn('Could not fetch the status of the wallet:', error));
   }
 
   private async onlyPublish(txp: Txp, wallet: Wallet): Promise<boolean> {

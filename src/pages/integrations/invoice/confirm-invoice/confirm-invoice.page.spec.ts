@@ -90,6 +90,7 @@ it.each([
   ['eth', '2000000000000000001'],
 ] as const)('pays in %s what it shows, once', async (coin, funds) => {
   const wallet = await fund(coin, funds);
+  wallet.cachedStatus = {}; // As right after the start
   const url = await services.createInvoice(50);
   const page = open(await services.readInvoice(url));
   const amount = page.coinAmountSat()!;

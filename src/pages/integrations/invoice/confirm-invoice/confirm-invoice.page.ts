@@ -84,14 +84,15 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
   readonly networkFeeSat = signal(0);
 
   /** In the currency of the invoice, if that is money of a state. 0 while there are no rates. */
-  readonly invoiceFee = computed(() => this.toFiat(this.invoiceFeeSat()));
+  readonly invoiceFee = computed(() => this.toFiat(this.invoiceFeeSat()) ?? 0);
   readonly totalAmount = computed(() => {
     const fees = this.toFiat(this.invoiceFeeSat() + this.networkFeeSat());
-    return fees && this.invoiceData().price + fees;
+    return fees === undefined ? 0 : this.invoiceData().price + fees;
   });
 
   protected readonly icons = { chevronDown, chevronUp };
 
+  private readonly id = computed(() => this.invoiceId().split('?')[0]);
   private readonly feeProvider = inject(FeeProvider);
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly invoices = inject(InvoiceProvider);
@@ -129,7 +130,7 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
 
   /** Leads to the web page of the invoice, where other wallets can pay. */
   openInBrowser(invoiceType?: 'error'): void {
-    const id = encodeURIComponent(this.invoiceId().split('?')[0]);
+    const id = encodeURIComponent(this.id());
     try {
       this.clipboard.copy(`${this.serviceUrl}/i/${id}`);
     } catch (error) {
@@ -161,9 +162,7 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
     }
     // A wallet that was imported without this key can't keep a memo.
     const canKeepMemo = !!wallet.credentials.sharedEncryptingKey;
-    this.message.set(
-      canKeepMemo ? `Payment request for Quenro invoice ${this.invoiceData().id}` : '',
-    );
+    this.message.set(canKeepMemo ? `Payment request for Quenro invoice ${this.id()}` : '');
     this.networkFeeSat.set(estimateFee(wallet.coin, this.minerFees()?.satoshisPerByte ?? 0));
     this.checkFeeHigh();
   }
@@ -194,9 +193,11 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
     return this.wallet && this.invoiceData().minerFees?.[this.wallet.coin.toUpperCase()];
   }
 
-  private toFiat(amount: number): number {
-    if (!this.wallet) return 0;
-    return this.rate.toFiat(amount, this.invoiceData().currency, this.wallet.coin) || 0;
+  /** Nothing without a rate. */
+  private toFiat(amount: number): number | undefined {
+    const { currency } = this.invoiceData();
+    const value = this.wallet && this.rate.toFiat(amount, currency, this.wallet.coin);
+    return Number.isFinite(value) ? value! : undefined;
   }
 
   // The payment
