@@ -1,7 +1,7 @@
 import { type Locator, type Page, expect } from '@playwright/test';
 import type { TradingPair } from '../src/providers/trader/trader.provider';
 import { test } from './test';
-import { pushPage } from './wallets';
+import { createWallet, openWallet, pushPage } from './wallets';
 
 /** What tests see of the feed behind the pages. */
 interface Feed {
@@ -13,6 +13,7 @@ async function openSignals(
   page: Page,
   services: Record<string, string>,
   coin: string,
+  name: 'DatafeedPage' | 'DatafeednewPage' = 'DatafeedPage',
 ): Promise<Locator> {
   const answer = await fetch(
     `${services['wallet']}/Trader.Web/InfoService.svc/GetValidCalculators`,
@@ -20,12 +21,12 @@ async function openSignals(
   const pairs = ((await answer.json()) as TradingPair[]).filter(
     ({ BaseAsset }) => BaseAsset === coin,
   );
-  await pushPage(page, 'DatafeedPage', {
-    coin: { Exchange: coin.split('.')[1] ?? 'BINANCE' },
+  await pushPage(page, name, {
+    coin: { Exchange: coin.includes('.') ? pairs[0].Exchange : 'BINANCE' },
     // In no order.
     validPairs: pairs.reverse(),
   });
-  return page.locator('page-datafeed');
+  return page.locator(name === 'DatafeedPage' ? 'page-datafeed' : 'page-datafeednew');
 }
 
 test.beforeEach(async ({ page }) => {
@@ -87,6 +88,38 @@ test('the signals of a pair live while they are shown', async ({ page, services 
   });
 });
 
+test('a page goes on once the wallet is closed whose signals lay over it', async ({
+  page,
+  services,
+}) => {
+  const { walletId } = await createWallet(page);
+  const signals = await openSignals(page, services, 'ETH');
+  const price = signals.locator('h1');
+  await expect(price).toHaveText(/^\$\d,\d{3}/);
+
+  await openWallet(page, walletId, 1);
+  const modal = page.locator('ion-modal');
+  await modal.getByRole('button', { name: 'Trade' }).click();
+  await expect(modal.locator('page-datafeed h1')).toHaveText(/^\$\d{2,3},\d{3}/);
+  await expect(modal.locator('.meter-clock')).toHaveAttribute('style', /rotate/);
+  await modal.evaluate((element: HTMLIonModalElement) => element.dismiss());
+  await expect(modal).toHaveCount(0);
+  await expect(price).toHaveText(/^\$\d,\d{3}/);
+  const shown = await price.innerText();
+  await expect(price).not.toHaveText(shown);
+});
+
+test('a star marks the coin for the list of top coins', async ({ page, services }) => {
+  const signals = await openSignals(page, services, 'LTC');
+  await signals.getByRole('button', { name: 'Add to favorites' }).click();
+  await expect(page.getByText('Coin was added to favorites')).toBeVisible();
+  const stored = () => page.evaluate(() => localStorage.getItem('view:favList'));
+  expect(await stored()).toContain('{"id":14}');
+  await signals.getByRole('button', { name: 'Remove from favorites' }).click();
+  await expect(signals.getByRole('button', { name: 'Add to favorites' })).toBeVisible();
+  expect(await stored()).not.toContain('{"id":14}');
+});
+
 test('the chart closes, and intervals stay that are chosen', async ({ page, services }) => {
   const signals = await openSignals(page, services, 'NVX');
   await expect(signals.locator('table')).toBeVisible();
@@ -111,7 +144,7 @@ test('what exchanges hold has neither gauge nor star, and no pair leaves the pag
   page,
   services,
 }) => {
-  const signals = await openSignals(page, services, 'BTC.BHW');
+  const signals = await openSignals(page, services, 'BTC.B');
   await expect(signals.locator('.currentfib')).toBeVisible();
   await expect(signals.locator('signal-gauge')).toBeHidden();
   await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
@@ -122,4 +155,34 @@ test('what exchanges hold has neither gauge nor star, and no pair leaves the pag
   await expect(signals.getByText('There are no signals of this coin')).toBeVisible();
   await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
   await expect(signals.locator('table')).toHaveCount(0);
+});
+
+test('the trial page keeps its feed while its forms are shown', async ({ page, services }) => {
+  const trial = await openSignals(page, services, 'NVX', 'DatafeednewPage');
+  await expect(trial.locator('.currentfib')).toBeVisible();
+  await expect.poll(() => page.evaluate(() => intervalId)).not.toBeNull();
+
+  await trial.getByText('FUNDS').click();
+  await trial.getByText('Buy', { exact: true }).click();
+  expect(await page.evaluate(() => intervalId)).toBeNull();
+  const worth = trial.locator('ion-item', { hasText: 'Coins USD' });
+  const shown = await worth.innerText();
+  await expect(worth).not.toHaveText(shown);
+
+  const dollars = trial.getByRole('spinbutton', { name: 'Dollars' });
+  await dollars.fill('45');
+  await expect(trial.getByRole('button', { name: '15%' })).toHaveAttribute('aria-pressed', 'true');
+  for (const text of ['350', '3000']) {
+    await dollars.fill(text);
+    await expect(dollars).toHaveValue('300.00');
+  }
+  await trial.getByRole('textbox', { name: 'Coins' }).fill('10');
+  await expect(dollars).toHaveValue(/^1\d\.\d\d$/);
+
+  await trial.getByText('CONNECT EXCHANGE').click();
+  await trial.getByRole('button', { name: 'NEXT' }).click();
+  await expect(trial.getByText('Trade Enabled')).toBeVisible();
+  await trial.getByText('TRADE', { exact: true }).click();
+  await expect(trial.locator('.currentfib')).toBeVisible();
+  await expect.poll(() => page.evaluate(() => intervalId)).not.toBeNull();
 });

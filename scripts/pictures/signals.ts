@@ -39,20 +39,48 @@ export const SIGNALS: Screen[] = [
     },
   },
   { name: 'signals-top20', open: (page) => openSignals(page, 'TOP20') },
+  { name: 'signals-trial', open: (page) => openTrial(page) },
+  { name: 'signals-trial-connect', open: (page) => openTrial(page, 'CONNECT EXCHANGE') },
+  { name: 'signals-trial-setup', open: (page) => openTrial(page, 'CONNECT EXCHANGE', 'NEXT') },
+  { name: 'signals-trial-predict', open: (page) => openTrial(page, 'FUNDS') },
+  {
+    name: 'signals-trial-buy',
+    open: async (page) => {
+      await openTrial(page, 'FUNDS', 'Buy');
+      await page.getByRole('button', { name: '50%' }).click();
+    },
+  },
+  {
+    name: 'signals-trial-limit',
+    open: (page) => openTrial(page, 'FUNDS', 'Buy', 'Limit'),
+    height: 1350,
+  },
+  { name: 'signals-trial-stop', open: (page) => openTrial(page, 'FUNDS', 'Buy', 'Stop') },
   { name: 'signals-away', open: (page) => openPage(page, 'BTC') },
   { name: 'signals-no-pairs', open: (page) => openPage(page, 'NONE') },
 ];
 
-async function openSignals(page: Page, coin: string): Promise<void> {
+type SignalPageName = 'DatafeedPage' | 'DatafeednewPage';
+
+async function openSignals(page: Page, coin: string, name?: SignalPageName): Promise<void> {
   await startHub(page, coin);
-  await openPage(page, coin);
+  await openPage(page, coin, name);
   await page.locator('signal-feed .currentfib').waitFor();
   await page.waitForTimeout(3500); // Until the gauge has moved.
 }
 
-async function openPage(page: Page, coin: string): Promise<void> {
+/** The page that no button leads to, and there what some buttons lead to. */
+async function openTrial(page: Page, ...buttons: string[]): Promise<void> {
+  await openSignals(page, 'NVX', 'DatafeednewPage');
+  for (const name of buttons) {
+    await page.locator('page-datafeednew').getByText(name, { exact: true }).click();
+    await page.waitForTimeout(300);
+  }
+}
+
+async function openPage(page: Page, coin: string, name: SignalPageName = 'DatafeedPage') {
   await page.getByRole('tab', { name: 'Trade' }).click();
-  await pushPage(page, 'DatafeedPage', {
+  await pushPage(page, name, {
     coin: { Exchange: 'BINANCE' },
     validPairs: pairsOf(coin),
   });

@@ -29,6 +29,7 @@ export const PAGES = {
   CreateWalletPage: () => import('./add/create-wallet/create-wallet.page'),
   CustomAmountPage: () => import('./receive/custom-amount/custom-amount.page'),
   DatafeedPage: () => import('./trader/datafeed/datafeed.page'),
+  DatafeednewPage: () => import('./trader/datafeednew/datafeednew.page'),
   DefaultWalletCurrencyPage: () =>
     import('./settings/default-wallet-currency/default-wallet-currency.page'),
   DisclaimerPage: () => import('./onboarding/disclaimer/disclaimer.page'),

@@ -1,17 +1,15 @@
-import { Component, computed, input } from '@angular/core';
+import { Component, computed } from '@angular/core';
 import {
   IonBackButton,
-  IonButton,
   IonButtons,
   IonContent,
   IonHeader,
-  IonIcon,
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { star, starOutline } from 'ionicons/icons';
-import type { TopCoin, TradingPair } from '../../../providers/trader/trader.provider';
+import type { TradingPair } from '../../../providers/trader/trader.provider';
 import { FavoriteCoins } from '../topcoins/favorite-coins';
+import { FavoriteStarComponent } from './favorite-star.component';
 import { SignalFeedComponent } from './signal-feed/signal-feed.component';
 import { SignalPage } from './signal-page';
 
@@ -19,12 +17,11 @@ import { SignalPage } from './signal-page';
 @Component({
   selector: 'page-datafeed',
   imports: [
+    FavoriteStarComponent,
     IonBackButton,
-    IonButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonIcon,
     IonTitle,
     IonToolbar,
     SignalFeedComponent,
@@ -36,17 +33,8 @@ import { SignalPage } from './signal-page';
         <ion-buttons slot="start"><ion-back-button /></ion-buttons>
         <ion-title><img src="assets/img/TidewellLogo1.png" alt="Tidewell" /></ion-title>
         <ion-buttons slot="end">
-          @let id = coinId();
-          @if (hasStar() && id !== undefined) {
-            @if (isFav()) {
-              <ion-button aria-label="Remove from favorites" (click)="removeFavorite(id)">
-                <ion-icon slot="icon-only" [icon]="icons.star" aria-hidden="true" />
-              </ion-button>
-            } @else {
-              <ion-button aria-label="Add to favorites" (click)="addToFavorite(id)">
-                <ion-icon slot="icon-only" [icon]="icons.starOutline" aria-hidden="true" />
-              </ion-button>
-            }
+          @if (hasStar()) {
+            <favorite-star [page]="this" />
           }
         </ion-buttons>
       </ion-toolbar>
@@ -55,10 +43,6 @@ import { SignalPage } from './signal-page';
   `,
 })
 export class DatafeedPage extends SignalPage {
-  /** As the list shows it that it was chosen from. */
-  readonly coin = input<Pick<TopCoin, 'Exchange'>>();
-
-  protected readonly icons = { star, starOutline };
   private readonly exchange = computed(() => this.coin()?.Exchange);
   /** Exchanges that hold coins have lists without favourites. */
   protected readonly hasStar = computed(() => !['Nexo', 'BHW'].includes(this.exchange() ?? ''));

@@ -20,6 +20,8 @@ export interface Attempts {
   Count: number;
   /** The time since the last one. Empty when that isn't known. */
   Age: string;
+  /** The same in seconds. Endless when it isn't known. */
+  Sec: number;
 }
 
 /** What the feed says of one interval. */

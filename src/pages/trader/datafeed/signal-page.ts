@@ -1,9 +1,10 @@
 import { Directive, ElementRef, OnDestroy, computed, inject, input, signal } from '@angular/core';
 import { ToastController } from '@ionic/angular';
+import { ViewStore } from '../../../platform/view-store/view-store';
 import { Logger } from '../../../providers/logger/logger';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { FeedProvider } from '../../../providers/trader/feed.provider';
-import type { TradingPair } from '../../../providers/trader/trader.provider';
+import type { TopCoin, TradingPair } from '../../../providers/trader/trader.provider';
 import { FavoriteCoins } from '../topcoins/favorite-coins';
 import { defaultKnownIntervals } from './intervals';
 import './rang';
@@ -15,10 +16,15 @@ const GAUGE_DELAY = 300;
 /** A page with the live signals of one coin. It follows one of the coin's pairs while it is shown. */
 @Directive()
 export abstract class SignalPage extends SignalProcessing implements OnDestroy {
-  /** The one that follows its pair: the feed serves one page at a time. */
-  private static shown?: SignalPage;
+  /**
+   * The feed serves the last of those that are shown: one in a wallet may cover one on a tab, and a
+   * page hears only after the next one has come that it is left.
+   */
+  private static shown: readonly SignalPage[] = [];
 
-  /** All of one coin. A wallet's coin may have none. */
+  /** As the list shows it that it was chosen from. */
+  readonly coin = input<Pick<TopCoin, 'Exchange'>>();
+  /** All of the coin. One of a wallet may have none. */
   readonly validPairs = input<readonly TradingPair[]>([]);
 
   readonly pairs = computed(() => [...this.validPairs()].sort(compareByUSDT));
@@ -37,30 +43,35 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
   private readonly feed = inject(FeedProvider);
   private readonly popup = inject(PopupProvider);
   private readonly toasts = inject(ToastController);
+  private readonly viewStore = inject(ViewStore);
 
   /** Ends with the page. */
   private readonly handlers = [
     this.feed.on('ProcessMarketTick', (tick) => this.processMarketTick(tick)),
     this.feed.on('ProcessResistance', (levels) => this.onProcessResistance(levels)),
   ];
+  /** Norvane's coin, a favourite of everyone at first, has been removed here. */
+  private favorite = false;
   private gaugeStart?: ReturnType<typeof setTimeout>;
 
   ionViewWillEnter(): void {
-    // The page before hears only afterwards that it is left.
-    SignalPage.shown?.ionViewWillLeave();
-    SignalPage.shown = this;
+    SignalPage.shown.at(-1)?.stopConnection();
+    SignalPage.shown = [...SignalPage.shown, this];
     this.logger.log('Starting feed');
+    this.logger.log('->->->', this.validPairs());
     this.selectedPair.set(this.pairs().at(0));
-    void this.favorites.read();
+    void this.favorites.read(0);
     void this.startConnection();
     if (this.isTop20()) this.showChart.set(true);
   }
 
   ionViewWillLeave(): void {
-    if (SignalPage.shown !== this) return;
+    const wasServed = SignalPage.shown.at(-1) === this;
+    SignalPage.shown = SignalPage.shown.filter((page) => page !== this);
+    if (!wasServed) return;
     this.logger.log('EXIT');
-    SignalPage.shown = undefined;
     this.stopConnection();
+    void SignalPage.shown.at(-1)?.startConnection();
   }
 
   ngOnDestroy(): void {
@@ -102,7 +113,11 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
   }
 
   async removeFavorite(coinId: number): Promise<void> {
+    this.favorite ||= coinId === 76;
     await this.favorites.remove(coinId);
+    await this.viewStore
+      .set('nvxremove', this.favorite)
+      .catch((error) => this.logger.warn('Could not store what was removed:', error));
     await this.showToast('Coin was removed from favorites');
   }
 
@@ -141,7 +156,7 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
   /** Whether the pair is shown without a gauge. */
   protected abstract isReduced(pair: TradingPair): boolean;
 
-  private async startConnection(): Promise<void> {
+  protected async startConnection(): Promise<void> {
     this.cleanupPrevData();
     const pair = this.selectedPair();
     if (!pair) return;
@@ -153,10 +168,13 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
       this.logger.error(error);
       return;
     }
-    this.gaugeStart = setTimeout(() => {
-      this.logger.log('--------START Animation ---------');
-      (this.isTop20() ? topstart : startgraph)(1, this.element);
-    }, GAUGE_DELAY);
+    clearTimeout(this.gaugeStart);
+    this.gaugeStart = setTimeout(() => this.startGauge(), GAUGE_DELAY);
+  }
+
+  protected startGauge(): void {
+    this.logger.log('--------START Animation ---------');
+    (this.isTop20() ? topstart : startgraph)(1, this.element);
   }
 
   private stopConnection(): void {

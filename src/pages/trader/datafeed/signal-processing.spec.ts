@@ -78,7 +78,7 @@ it.each([
   const record = processing.d()!;
   expect(record.Data['-3']).toMatchObject(age ? { Age: age, Count: 4 } : { FullValue: 70 });
   expect(record.Data['-3']!.Age).toBe(age);
-  expect(record.Breakout).toEqual({ Count: 4, Age: age ?? '' });
+  expect(record.Breakout).toMatchObject({ Count: 4, Age: age ?? '' });
   expect(record.Breakdown).toBeUndefined();
 
   // New levels are completed by the last trade.

@@ -156,8 +156,8 @@ export class SignalProcessing {
     const touches = touchTimes[record.Interval.TimeSpan];
     if (!touches) return;
     for (const [key, level] of Object.entries(record.Data)) {
-      const age = touches[key] && ageOf(touches[key]);
-      if (level && age) Object.assign(level, { Count: touches[key].Count, Age: age });
+      const last = attemptsOf(touches[key]);
+      if (level && last?.Age) Object.assign(level, { Count: last.Count, Age: last.Age });
     }
     record.Breakout = attemptsOf(touches['100']) ?? record.Breakout;
     record.Breakdown = attemptsOf(touches['-100']) ?? record.Breakdown;
@@ -218,12 +218,15 @@ export class SignalProcessing {
   }
 }
 
-/** Nothing for a date before 1970, which stands for none. */
-function ageOf({ Date: date }: Touches): string | undefined {
-  const time = Date.parse(date);
-  return time > -10_000 ? FormatUtils.formatTimeSpan((Date.now() - time) / 1000) : undefined;
+function attemptsOf(touches: Touches | undefined): Attempts | undefined {
+  if (!touches) return undefined;
+  const seconds = secondsSince(touches.Date);
+  const age = seconds === Infinity ? '' : FormatUtils.formatTimeSpan(seconds);
+  return { Count: touches.Count, Age: age, Sec: seconds };
 }
 
-function attemptsOf(touches: Touches | undefined): Attempts | undefined {
-  return touches && { Count: touches.Count, Age: ageOf(touches) ?? '' };
+/** Endless for a date before 1970, which stands for none. */
+function secondsSince(date: string): number {
+  const time = Date.parse(date);
+  return time > -10_000 ? (Date.now() - time) / 1000 : Infinity;
 }

@@ -22,9 +22,9 @@ export class FavoriteCoins {
     return this.fav().some((coin) => coin.id === id);
   }
 
-  /** Takes what other screens have changed, once this one has come to rest. */
-  async read(): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, 500));
+  /** Takes what other screens have changed, by default once this one has come to rest. */
+  async read(delay = 500): Promise<void> {
+    if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
     await this.change((list) => list);
   }
 

@@ -34,6 +34,8 @@ interface Row {
 })
 export class SignalFeedComponent {
   readonly page = input.required<SignalPage>();
+  /** Names the scores also while there are none, and has a sector that stands still. */
+  readonly isExperimental = input(false);
 
   protected readonly icons = { arrowUp, ellipsisHorizontal, informationCircleOutline };
   private readonly app = inject(AppProvider);

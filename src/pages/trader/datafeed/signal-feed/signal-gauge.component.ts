@@ -1,8 +1,11 @@
-import { Component } from '@angular/core';
+import { Component, input } from '@angular/core';
 
 /** The drawing of the gauge, at rest. `rang.ts` finds its parts by class and id, and moves them. */
 @Component({ selector: 'signal-gauge', templateUrl: './signal-gauge.component.html' })
 export class SignalGaugeComponent {
+  /** Only its colour follows the score then. */
+  readonly isSectorStill = input(false);
+
   protected readonly gradients = [
     { id: 'grad-st', color: '#C4C4C4' },
     { id: 'grad-vbull', color: '#16AC0C' },
