@@ -41,8 +41,10 @@ export class WalletModalProvider {
   /** The scanner stands on the root stack, so an open wallet modal has to let it show through. */
   async openScanner<N extends PageName>(name: N, ...params: PageArguments<N>): Promise<void> {
     await this.closing;
+    // A wallet that is opened while the scanner still slides in must not be hidden for it.
+    const { isOpen } = this;
     await this.navigation.root.push(name, ...params);
-    await this.toggleScannerVisibilityFromWithinWallet(true, FADE);
+    if (isOpen) await this.toggleScannerVisibilityFromWithinWallet(true, FADE);
   }
 
   /** Ends when the scanner is gone. Does nothing while no wallet modal is open. */
