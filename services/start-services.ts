@@ -12,6 +12,9 @@ import { addInvoiceRoutes } from './payment-service/routes';
 import { PORTS, PortName } from './ports';
 import { addRateRoutes } from './rates/routes';
 import { addShopRoutes } from './shop-directory/routes';
+import { Logins } from './swap-service/logins';
+import { addSwapRoutes } from './swap-service/routes';
+import { Swaps } from './swap-service/swaps';
 import { addTradingRoutes } from './trading-service/routes';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
 import { openWalletService } from './wallet-service/wallet-service';
@@ -78,6 +81,14 @@ export async function startServices(options: {
     stops.push(() => accounts.close());
     addAccountRoutes(payments, accounts);
     await listen('payments', payments);
+
+    const swaps = new Swaps({ chains, file: join(dataDir, 'swaps.sqlite'), faults });
+    stops.push(() => swaps.close());
+    const logins = new Logins({ file: join(dataDir, 'swap-logins.sqlite'), faults });
+    stops.push(() => logins.close());
+    const swapService = fastify({ forceCloseConnections: true });
+    addSwapRoutes(swapService, swaps, logins);
+    await listen('swaps', swapService);
 
     const control = fastify({ forceCloseConnections: true });
     control.get('/health', () => ({ ok: true }));

@@ -46,6 +46,8 @@ const INTEGRATIONS: Partial<Record<IntegrationName, () => Promise<Type<Integrati
   debitcard: async () =>
     (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
   coinbase: async () => (await import('../providers/coinbase/coinbase.provider')).CoinbaseProvider,
+  shapeshift: async () =>
+    (await import('../providers/shapeshift/shapeshift.provider')).ShapeshiftProvider,
 };
 
 /** The root component. It starts the app, and locks it. Its stack holds the tab bar. */

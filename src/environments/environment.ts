@@ -4,6 +4,8 @@
  */
 const SERVICES = 'http://127.0.0.1:3232';
 
+const SWAP_SERVICE = 'http://localhost:3236';
+
 const walletService = `${SERVICES}/tws/api`;
 
 const EXCHANGE = 'http://127.0.0.1:3235';
@@ -43,6 +45,19 @@ export const env = {
    * the same host with "test." in front.
    */
   paymentService: 'http://localhost:3234',
+  /**
+   * Swaps coins. Where people log in stands in `externalServices.json`, with what the service knows
+   * the app by. All end without a slash.
+   */
+  swaps: {
+    api: SWAP_SERVICE,
+    website: SWAP_SERVICE,
+    /** Holds the terms, and articles. */
+    information: SWAP_SERVICE,
+    /** Where people have their accounts verified. */
+    accounts: SWAP_SERVICE,
+    helpDesk: SWAP_SERVICE,
+  },
   /** The API of the news site. Ends in a slash. */
   newsAPI: `${SERVICES}/news/wp-json/wp/v2/`,
   /** Lists the shops of the Shop tab. */

@@ -37,6 +37,7 @@ export class LocalServices {
       ['http://127.0.0.1:3232', addresses['wallet']],
       ['http://127.0.0.1:2053', addresses['walletSecond']],
       ['http://localhost:3234', addresses['payments']],
+      ['http://localhost:3236', addresses['swaps']],
     ]);
     const realFetch = fetch;
     vi.stubGlobal('fetch', (address: string, options?: RequestInit) => {

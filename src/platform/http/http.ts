@@ -2,7 +2,7 @@ export interface HttpRequest {
   method: 'GET' | 'POST';
   url: string;
   headers?: Record<string, string>;
-  /** Sent as JSON. */
+  /** Sent as JSON, but the fields of a form as one. */
   data?: object;
 }
 
@@ -22,7 +22,7 @@ export class HttpError extends Error {
 
 /** Gives the body of the answer: what its JSON says or, if it is none, its text. */
 export async function sendRequest({ url, data, ...request }: HttpRequest): Promise<unknown> {
-  const body = data && JSON.stringify(data);
+  const body = data instanceof URLSearchParams ? data : data && JSON.stringify(data);
   const response = await fetch(url, { ...request, body }).catch((cause: Error) => {
     throw new HttpError(0, cause.message);
   });
@@ -35,12 +35,14 @@ export async function sendRequest({ url, data, ...request }: HttpRequest): Promi
 export async function sendNativeRequest({
   headers,
   params,
+  data: body,
   ...request
 }: HttpRequest & { params?: Record<string, string> }): Promise<unknown> {
   const { CapacitorHttp } = await import('@capacitor/core');
   const response = await CapacitorHttp.request({
     ...request,
     params: params ?? {},
+    data: body instanceof URLSearchParams ? body.toString() : body,
     headers: { 'Content-Type': 'application/json', ...headers },
   }).catch((cause: Error) => {
     throw new HttpError(0, cause.message);

@@ -21,10 +21,15 @@ describe.each([{ isIOS: true }, { isIOS: false }])('HttpRequestsProvider, $isIOS
     expect(await requests.post('https://example.org', { b: 2 }, {})).toEqual({ a: 1 });
     expect(request.mock.calls[0][1]).toMatchObject({ method: 'POST', body: '{"b":2}' });
 
+    request.mockResolvedValueOnce(new Response('{}'));
+    const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
+    await requests.post('https://example.org', new URLSearchParams({ b: '&' }), headers);
+    expect(String(request.mock.calls[1][1]!.body)).toBe('b=%26');
+
     request.mockResolvedValueOnce(new Response('sunny'));
     expect(await requests.get('https://example.org/', { day: '1' })).toBe('sunny');
     const query = platform.isIOS ? '?day=1' : '';
-    expect(request.mock.calls[1][0]).toBe(`https://example.org/${query}`);
+    expect(request.mock.calls[2][0]).toBe(`https://example.org/${query}`);
   });
 
   it('tells why it failed', async () => {

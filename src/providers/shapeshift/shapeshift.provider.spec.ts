@@ -1,0 +1,175 @@
+import { env } from '../../environments/environment';
+import { TestDevice } from '../../testing/device';
+import { LocalServices } from '../../testing/local-services';
+import { AppProvider, type ServicesInfo } from '../app/app.provider';
+import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
+import type { MemoryPersistence } from '../persistence/testing';
+import { type ShiftRecord, ShapeshiftProvider } from './shapeshift.provider';
+
+/** The client talks to the real local service. */
+
+const SHIFT: ShiftRecord = {
+  address: '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu',
+  withdrawal: '3CWFddi6m4ndiGyKqzYvsFYagqDLPVMTzC',
+  date: 1_700_000_000_000,
+  amount: '0.015 BTC',
+  rate: '41.2 BCH per BTC',
+  title: 'BTC to BCH',
+  status: 'no_deposits',
+  transaction: null,
+  incomingCoin: null,
+  incomingType: null,
+  outgoingCoin: null,
+  outgoingType: null,
+};
+
+let services: LocalServices;
+let device: TestDevice;
+let swaps: ShapeshiftProvider;
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  // The clock goes on by itself too, as the requests wait for it.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await TestDevice.start();
+  const settings = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
+  device.get(AppProvider).servicesInfo = settings;
+  swaps = device.get(ShapeshiftProvider);
+  swaps.setCredentials();
+});
+afterEach(() => {
+  device.stop();
+  vi.useRealTimers();
+});
+afterAll(() => services.leave());
+
+type Answer<T> = [error?: unknown, result?: T];
+
+function answerOf<T>(ask: (cb: (...answer: Answer<T>) => void) => void): Promise<Answer<T>> {
+  return new Promise((resolve) => ask((...answer) => resolve(answer)));
+}
+
+async function logIn(verified = true): Promise<string> {
+  const response = await fetch(swaps.getOauthCodeUrl(), {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email: `${verified}@example.com`, username: 'Ann', verified }),
+  });
+  const [, code] = /value="(\w+)"/.exec(await response.text())!;
+  const [error, token] = await answerOf<string>((done) => swaps.getToken(code, done));
+  expect(error).toBeNull();
+  return token!;
+}
+
+const init = () => answerOf<{ accessToken: string }>((done) => swaps.init(done));
+const storedToken = () => new Promise((resolve) => swaps.getStoredToken(resolve));
+const isLinked = () => device.get(HomeIntegrationsProvider).get()[0].linked;
+
+it('links an account, keeps its token sealed, and ends the link', async () => {
+  await new Promise<void>((resolve) => swaps.isActive(() => resolve()));
+  swaps.register();
+  await vi.waitFor(() => expect(isLinked()).toBe(false));
+  expect(swaps.getOauthCodeUrl()).toMatch(
+    /^http:\/\/localhost:3236\/oauth\/authorize\?response_type=code&scope=users:read&client_id=fernwick&redirect_uri=fernwick:\/\/shapeshift&state=\d{30,}$/,
+  );
+  const state = new URL(swaps.getOauthCodeUrl()).searchParams.get('state');
+  expect([state, 'x', null, undefined].map((text) => swaps.isOwnLogin(text))).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
+  const accessToken = await logIn();
+  expect([isLinked(), await storedToken()]).toEqual([true, accessToken]);
+  expect([state, undefined].map((text) => swaps.isOwnLogin(text))).toEqual([false, false]);
+  const { texts } = (device.get(PersistenceProvider) as MemoryPersistence).storage;
+  expect(texts.get('shapeshiftToken-livenet')).not.toContain(accessToken);
+  expect(await init()).toEqual([null, { accessToken }]);
+  const [, account] = await answerOf<object>((done) => swaps.getAccount(accessToken, done));
+  expect(account).toMatchObject({ data: { username: 'Ann', email: 'true@example.com' } });
+
+  swaps.logout(accessToken);
+  expect([isLinked(), await storedToken()]).toEqual([false, undefined]);
+  await vi.waitFor(async () => {
+    const [error] = await answerOf((done) => swaps.getAccount(accessToken, done));
+    expect(swaps.parseError({ error })).toBe('Please log in again');
+  });
+});
+
+it('tests the link once in ten seconds, and answers all who ask', async () => {
+  expect(await init()).toEqual([]);
+  const accessToken = await logIn();
+  const answered = vi.fn();
+  for (let i = 0; i < 2; i++) swaps.init(answered);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(answered).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(5_000);
+  await vi.waitFor(() => expect(answered).toHaveBeenCalledTimes(2));
+  expect(answered).toHaveBeenLastCalledWith(null, { accessToken });
+});
+
+it('keeps the token of an unverified account, and drops one that is refused', async () => {
+  const token = await logIn(false);
+  expect(await init()).toEqual(['unverified_account']);
+  expect(await storedToken()).toBe(token);
+  await services.fail({ path: '/oauth/token/details', status: 401, body: { error: 'expired' } });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await init()).toEqual([{ error: 'expired' }]);
+  expect(await storedToken()).toBeUndefined();
+  await services.fail();
+});
+
+it('is disabled without credentials', async () => {
+  swaps.credentials = {};
+  expect(await init()).toEqual(['ShapeShift is Disabled. Missing credentials.']);
+  expect(await storedToken()).toBeUndefined();
+  expect(await answerOf((done) => swaps.getToken('x', done))).toEqual([expect.any(String)]);
+});
+
+it('refuses market information that would let any amount pass', async () => {
+  const ask = () => answerOf<object>((done) => swaps.getMarketInfo('btc_bch', done));
+  expect(await ask()).toEqual([null, expect.objectContaining({ pair: 'btc_bch' })]);
+  for (const [body, error] of [
+    [{ error: 'Closed' }, 'Closed'],
+    [{ rate: '40', minimum: 1 }, 'The market information is incomplete'],
+  ]) {
+    await services.fail({ path: '/marketinfo', body, times: 1 });
+    expect(await ask()).toEqual([error]);
+  }
+});
+
+it('keeps every swap that is saved at the same time', async () => {
+  const save = (shift: ShiftRecord, opts?: object) =>
+    answerOf((done) => swaps.saveShapeshift(shift, opts, done));
+  const other = { ...SHIFT, address: '__proto__' };
+  await Promise.all([save(SHIFT), save(other, { status: 'failed', error: 'Late' })]);
+  const read = async () => (await answerOf<object>((done) => swaps.getShapeshift(done)))[1];
+  expect(Object.entries((await read())!)).toEqual([
+    [SHIFT.address, SHIFT],
+    ['__proto__', { ...other, status: 'failed', error: 'Late' }],
+  ]);
+  await Promise.all([save(SHIFT, { remove: true }), save(other, { remove: true })]);
+  await save(SHIFT, { status: 'complete' });
+  expect(await read()).toEqual({});
+
+  const { texts } = (device.get(PersistenceProvider) as MemoryPersistence).storage;
+  texts.set('shapeShift-livenet', '{broken');
+  expect(await save({ ...SHIFT })).toEqual([expect.any(SyntaxError)]);
+  expect(texts.get('shapeShift-livenet')).toBe('{broken');
+});
+
+it.each([
+  [undefined, 'Unknow Error'],
+  [{}, 'Unknow Error'],
+  [{ message: 'No answer' }, 'No answer'],
+  [{ error: { error: 'x', error_description: 'Code used' } }, 'Code used'],
+  [{ error: { error: { message: 'Closed' } } }, 'Closed'],
+  [{ error: 'Gone' }, 'Gone'],
+  ['Text', 'Text'],
+])('reads the failure %o', (failure, text) => {
+  expect(swaps.parseError(failure)).toBe(text);
+});
