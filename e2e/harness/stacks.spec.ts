@@ -114,6 +114,16 @@ test.describe('animated', () => {
   // Otherwise a modal is gone too soon to be in the way of the next.
   test.use({ animated: true });
 
+  test('the second of two quick taps opens nothing', async ({ page }) => {
+    await publish(page, 'IncomingDataRedir', amountPage);
+    await page.locator('page-amount').getByText('Next').dblclick();
+    const confirm = page.locator('page-confirm');
+    await expect(confirm).toBeVisible();
+    await confirm.locator('ion-back-button').click();
+    await expect(confirm).toHaveCount(0);
+    await expect(page.locator('page-amount')).toBeVisible();
+  });
+
   test('modals follow each other, each destroyed before the next is made', async ({ page }) => {
     const changes = await page.evaluateHandle(() => {
       const app = ng.getComponent<{ walletTabs: object }>(document.querySelector('app-root'));
