@@ -65,7 +65,7 @@ it.each([
   ['another chain', { chainId: 11155111n }, 'for another chain'],
   ['no chain', { chainId: undefined }, 'for another chain'],
   ['a used nonce', { nonce: 0n, value: 1n }, 'nonce 0 is used'],
-  ['a nonce out of order', { nonce: 2n }, 'nonce 1 comes before 2'],
+  ['a nonce out of order', { nonce: 2n }, 'earlier payment'],
   ['too little gas', { nonce: 1n, gasLimit: 20_999n }, 'below the 21000'],
   ['too little gas for its data', { nonce: 1n, data: '0x00ff' }, 'below the 21050'],
   ['a gas price that nobody takes', { nonce: 1n, gasPrice: 1n }, 'below the minimum'],

@@ -116,7 +116,9 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     const { txid, raw, from, to, amount, nonce, gas, gasLimit, gasPrice } = transaction;
     const state = this.state(from);
     if (nonce < state.nonce) throw new ChainError(`nonce ${nonce} is used already`);
-    if (nonce > state.nonce) throw new ChainError(`nonce ${state.nonce} comes before ${nonce}`);
+    if (nonce > state.nonce) {
+      throw new ChainError('an earlier payment of the account was not sent yet');
+    }
     if (state.balance < amount + gasLimit * gasPrice) {
       throw new ChainError('the balance does not cover amount and gas');
     }
