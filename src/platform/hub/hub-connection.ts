@@ -32,7 +32,7 @@ export class HubConnection {
       });
       this.line = line;
       line.started.catch(() => {
-        if (this.line === line) this.line = undefined;
+        if (this.line === line) this.stop();
       });
     }
     return this.line.started;
