@@ -6,6 +6,7 @@ export const PORTS = {
   walletSecond: 2053,
   /** Also named "localhost" and "test.localhost", the latter for payments on the test networks. */
   payments: 3234,
+  exchange: 3235,
   swaps: 3236,
 };
 
@@ -17,5 +18,6 @@ export const FREE_PORTS: Record<PortName, number> = {
   wallet: 0,
   walletSecond: 0,
   payments: 0,
+  exchange: 0,
   swaps: 0,
 };

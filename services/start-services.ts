@@ -3,6 +3,8 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { openChains } from './chains/chains';
 import { addFaucetRoute, addMineRoute } from './chains/routes';
+import { Exchange } from './exchange/exchange';
+import { addExchangeRoutes } from './exchange/routes';
 import { addFaultRoute, type Faults } from './faults';
 import { addNewsRoutes } from './news-site/routes';
 import { addAccountRoutes } from './payment-service/account-routes';
@@ -81,6 +83,12 @@ export async function startServices(options: {
     stops.push(() => accounts.close());
     addAccountRoutes(payments, accounts);
     await listen('payments', payments);
+
+    const exchange = new Exchange({ chains, file: join(dataDir, 'exchange.sqlite'), faults });
+    stops.push(() => exchange.close());
+    const exchangeServer = fastify({ forceCloseConnections: true });
+    addExchangeRoutes(exchangeServer, exchange);
+    await listen('exchange', exchangeServer);
 
     const swaps = new Swaps({ chains, file: join(dataDir, 'swaps.sqlite'), faults });
     stops.push(() => swaps.close());

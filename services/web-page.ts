@@ -17,3 +17,7 @@ export function webPage(title: string, content: string): string {
   ${content}
 </html>`;
 }
+
+export function escapeMarkup(text: string): string {
+  return text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
+}

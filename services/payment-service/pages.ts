@@ -1,5 +1,5 @@
 import { coinCodes } from '../../wallet-client/coins';
-import { webPage } from '../web-page';
+import { escapeMarkup, webPage } from '../web-page';
 import { CARD_CURRENCIES } from './accounts';
 import type { Invoice } from './invoices';
 import { PRICE_CURRENCIES } from './prices';
@@ -46,7 +46,7 @@ export function invitationPage(link: string, code?: string): string {
   return webPage(
     'Add your card to Fernwick',
     `<p>Copy the link and paste it into the Send screen of your wallet. It serves once.</p>
-    <label>Link <input readonly value="${escape(link)}">
+    <label>Link <input readonly value="${escapeMarkup(link)}">
     <button onclick="navigator.clipboard.writeText(this.previousElementSibling.value)">Copy</button></label>
     ${code ? `<p>The two-factor code is <b>${code}</b>.</p>` : ''}`,
   );
@@ -67,7 +67,7 @@ export function invoicePage(invoice: Invoice | undefined): string {
   const time = new Date(expirationTime).toLocaleTimeString('en');
   return webPage(
     `${price} ${currency}`,
-    `<p>${escape(itemDesc)}</p>
+    `<p>${escapeMarkup(itemDesc)}</p>
     <p>${status === 'new' ? `Copy a link and paste it into your wallet until ${time}.` : `This invoice is <b>${status}</b>.`}</p>
     ${status === 'new' ? fields.join('') : ''}
     <a href="/">Make another</a>
@@ -78,8 +78,4 @@ export function invoicePage(invoice: Invoice | undefined): string {
       }, 2000);
     </script>`,
   );
-}
-
-function escape(text: string): string {
-  return text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
 }

@@ -37,6 +37,7 @@ export class LocalServices {
       ['http://127.0.0.1:3232', addresses['wallet']],
       ['http://127.0.0.1:2053', addresses['walletSecond']],
       ['http://localhost:3234', addresses['payments']],
+      ['http://127.0.0.1:3235', addresses['exchange']],
       ['http://localhost:3236', addresses['swaps']],
     ]);
     const realFetch = fetch;
@@ -115,6 +116,16 @@ export class LocalServices {
       },
     );
     return (await response.json()) as { link: string; code?: string };
+  }
+
+  /** Lets the app in at the exchange, where its address leads. Gives what comes back. */
+  async logIn(address: string): Promise<{ code: string; state: string }> {
+    const response = await fetch(address, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ email: 'ann@example.com' }),
+    });
+    return (await response.json()) as { code: string; state: string };
   }
 
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
