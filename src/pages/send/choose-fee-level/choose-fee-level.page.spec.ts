@@ -65,6 +65,13 @@ describe('the choice of a fee', () => {
     expect(dismiss).toHaveBeenCalledWith({ newFeeLevel: 'custom', customFeePerKB });
   });
 
+  it('takes no typed rate before it knows which ones are too high', async () => {
+    const fees = TestBed.inject(FeeProvider);
+    vi.spyOn(fees, 'getFeeLevels').mockReturnValue(new Promise(() => undefined));
+    const { page } = await open({ coin: 'btc', feeLevel: 'custom', customFeePerKB: 20_500 });
+    expect(page['canApply']()).toBe(false);
+  });
+
   it('shows what a level costs, and answers it', async () => {
     const { page, text, apply } = await open({ coin: 'eth', feeLevel: 'normal' });
     expect(text()).toContain('24 seconds');

@@ -124,6 +124,8 @@ export class ChooseFeeLevelPage implements OnInit {
   private readonly isTooHigh = computed(
     () => this.isCustom() && this.fee()! >= this.maxFeeRecommended() * FEE_MULTIPLIER,
   );
+  /** Nobody knows yet whether it is too high. */
+  private readonly isUnchecked = computed(() => this.isCustom() && !this.feeLevels());
   private readonly showMaxWarning = computed(
     () => !this.isTooHigh() && this.fee()! > this.maxFeeRecommended(),
   );
@@ -143,7 +145,9 @@ export class ChooseFeeLevelPage implements OnInit {
       feeUnit: this.unit().feeUnit,
     });
   });
-  protected readonly canApply = computed(() => !this.showError() && !this.isTooHigh());
+  protected readonly canApply = computed(
+    () => !this.showError() && !this.isTooHigh() && !this.isUnchecked(),
+  );
 
   ngOnInit(): void {
     const level = this.feeLevel();
