@@ -24,7 +24,7 @@ describe.each([{ isIOS: true }, { isIOS: false }])('HttpRequestsProvider, $isIOS
     request.mockResolvedValueOnce(new Response('{}'));
     const headers = { 'Content-Type': 'application/x-www-form-urlencoded' };
     await requests.post('https://example.org', new URLSearchParams({ b: '&' }), headers);
-    expect(String(request.mock.calls[1][1]!.body)).toBe('b=%26');
+    expect((request.mock.calls[1][1]!.body as URLSearchParams).toString()).toBe('b=%26');
 
     request.mockResolvedValueOnce(new Response('sunny'));
     expect(await requests.get('https://example.org/', { day: '1' })).toBe('sunny');
