@@ -5,14 +5,17 @@ import { throttle } from '../../models/throttle';
 import { Turns } from '../../models/turns';
 import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
+import { EventsProvider } from '../events/events.provider';
 import { FeeProvider } from '../fee/fee.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { CoinbaseApi, JSON_HEADERS } from './coinbase-api';
+import { type OperationHolder, PendingOperations, type SaveOptions } from './pending-operations';
 import {
   type Answer,
   type Callback,
+  type CoinbaseTx,
   type ExchangeAccount,
   type PriceSensitivity,
   ask,
@@ -43,6 +46,8 @@ const SCOPE = [
 
 /** Milliseconds from one look at the account to the next. */
 const INIT_PAUSE = 10_000;
+/** Milliseconds from one pass over the stored operations to the next. */
+const PASS_PAUSE = 20_000;
 /** Bytes of the transaction by which the exchange pays bought coins out. */
 const PAYOUT_SIZE = 450;
 
@@ -64,12 +69,23 @@ export class CoinbaseProvider extends CoinbaseApi {
 
   private readonly linkTurns = new Turns();
   private waiting: Callback<CoinbaseLink>[] = [];
-  /** Counts up when the user logs out: what was under way then must leave nothing behind. */
-  private logouts = 0;
+  /** Counts the times that the user has logged out: what was under way must leave nothing behind. */
+  logouts = 0;
+
+  private readonly operations = new PendingOperations(
+    this,
+    this.persistence,
+    this.logger,
+    () => `${this.app.info.nameCase} Wallet`,
+  );
 
   constructor() {
     super();
     this.logger.debug('Coinbase initialized');
+    inject(EventsProvider).subscribe('twsEvent', (_walletId, type, { data }) => {
+      if (type !== 'NewBlock' || (data as { network?: string }).network !== NETWORK) return;
+      this.isActive((active) => active && this.updatePendingTransactions());
+    });
   }
 
   setCredentials(): void {
@@ -272,6 +288,29 @@ export class CoinbaseProvider extends CoinbaseApi {
       'Your primary account should be a BTC WALLET. Set your wallet account as primary and try again',
     );
   }
+
+  // Operations that take their time
+
+  /** Stores an operation, or removes it. Always calls back. */
+  savePendingTransaction(
+    tx: CoinbaseTx | string,
+    options: SaveOptions | undefined,
+    cb: () => void,
+  ): void {
+    const record = typeof tx === 'string' ? (JSON.parse(tx) as CoinbaseTx) : tx;
+    void this.operations.save(record, options).then(cb);
+  }
+
+  /** Shows the stored operations, and goes on with them. */
+  getPendingTransactions(holder: OperationHolder): void {
+    void this.operations.process(holder);
+  }
+
+  /** As blocks come. One block is told of once for each wallet. */
+  readonly updatePendingTransactions = throttle(() => {
+    this.logger.debug('Updating coinbase pending transactions...');
+    this.getPendingTransactions({});
+  }, PASS_PAUSE);
 
   // The fee of the way to a wallet
 

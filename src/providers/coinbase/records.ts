@@ -90,6 +90,8 @@ export interface CoinbaseTx {
   from?: object | null;
   buy?: object | null;
   error?: unknown;
+  /** The coins may have been sent or sold, though the app has not heard of it. */
+  isAttempted?: true;
   /** Where the bought coins go. */
   toAddr?: string;
   /** Where the money of a sale goes. */

@@ -1,0 +1,164 @@
+import { env } from '../../environments/environment';
+import { TestDevice } from '../../testing/device';
+import { LocalServices } from '../../testing/local-services';
+import { AppProvider } from '../app/app.provider';
+import { FeeProvider } from '../fee/fee.provider';
+import { type CoinbaseLink, CoinbaseProvider } from './coinbase.provider';
+import type { CoinbaseTxs, OperationHolder } from './pending-operations';
+import { type Answer, type CoinbaseTx, type Money, type Trade, ask } from './records';
+
+/** Trades at the real exchange. */
+
+const toAddr = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+
+let services: LocalServices;
+let device: TestDevice;
+let coinbase: CoinbaseProvider;
+let link: CoinbaseLink;
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  device = await TestDevice.start();
+  open();
+  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
+  await ask((cb) => coinbase.getToken(code, state, cb));
+  link = await ask<CoinbaseLink>((cb) => coinbase.init(cb));
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+  vi.useRealTimers();
+});
+afterAll(() => services.leave());
+
+function open(): void {
+  const app = device.get(AppProvider);
+  app.servicesInfo = env.services;
+  app.info = { nameCase: 'Fernwick' } as AppProvider['info'];
+  vi.spyOn(device.get(FeeProvider), 'getFeeRate').mockResolvedValue(20_000);
+  coinbase = device.get(CoinbaseProvider);
+  coinbase.setCredentials();
+}
+
+/** Passes go on until what is stored is so. */
+async function passUntil(check: (txs: CoinbaseTx[]) => void): Promise<CoinbaseTxs> {
+  const holder: OperationHolder = {};
+  await vi.waitFor(
+    () => {
+      coinbase.getPendingTransactions(holder);
+      vi.advanceTimersByTime(10_000);
+      check(Object.values(holder.data ?? {}));
+    },
+    { timeout: 10_000, interval: 50 },
+  );
+  return holder.data!;
+}
+
+function store(tx: CoinbaseTx): Promise<void> {
+  return ask((cb) => coinbase.savePendingTransaction({ ...tx, status: 'pending' }, {}, cb));
+}
+
+function look(id: string): Promise<Answer<CoinbaseTx>> {
+  return ask((cb) => coinbase.getTransaction(link.accessToken, link.accountId, id, cb));
+}
+
+async function buy(amount: string): Promise<CoinbaseTx> {
+  const { accessToken, accountId } = link;
+  const order = { amount, currency: 'BTC', commit: true };
+  const placed = await ask<Answer<Trade>>((cb) =>
+    coinbase.buyRequest(accessToken, accountId, order, cb),
+  );
+  const { data } = await ask<Answer<Trade>>((cb) =>
+    coinbase.getBuyOrder(accessToken, accountId, placed.data.id!, cb),
+  );
+  return (await look(data.transaction!.id)).data;
+}
+
+/** Coins that come in to be sold. */
+async function deposit(satoshis: number): Promise<CoinbaseTx> {
+  const { accessToken, accountId } = link;
+  const { data } = await ask<Answer<{ address: string }>>((cb) =>
+    coinbase.createAddress(accessToken, accountId, { name: 'Received' }, cb),
+  );
+  await services.fund('btc', data.address, satoshis);
+  const list = await ask<Answer<CoinbaseTx[]>>((cb) =>
+    coinbase.getTransactions(accessToken, accountId, cb),
+  );
+  return list.data.find(({ from }) => from)!;
+}
+
+it('sends what was bought to the wallet, once it is settled, and only once', async () => {
+  const before = await services.fundsOf('btc', toAddr);
+  const bought = await buy('0.01');
+  await store({ ...bought, toAddr });
+  await passUntil((txs) => expect(txs).toMatchObject([{ type: 'buy', toAddr }]));
+
+  await services.mine('btc');
+  const txs = await passUntil((txs) => expect(txs).toMatchObject([{ type: 'send' }]));
+  expect(txs[bought.id]).toBeUndefined();
+  expect(Object.values(txs)[0]).toMatchObject({ description: 'Fernwick Wallet' });
+  await services.mine('btc');
+  await passUntil((txs) => expect(txs).toMatchObject([{ status: 'completed' }]));
+  expect((await services.fundsOf('btc', toAddr)) - before).toBe(991_000n);
+});
+
+it('does not send again what it sent before the app ended', async () => {
+  const before = await services.fundsOf('btc', toAddr);
+  await store({ ...(await buy('0.02')), toAddr });
+  await services.mine('btc');
+  const sendTo = coinbase.sendTo.bind(coinbase);
+  let sent = false;
+  vi.spyOn(coinbase, 'sendTo').mockImplementation((token, account, request) =>
+    sendTo(token, account, request, () => (sent = true)),
+  );
+  await passUntil(() => expect(sent).toBe(true));
+  await device.restart();
+  open();
+  await passUntil((txs) => expect(txs).toMatchObject([{ type: 'send' }]));
+  expect((await services.fundsOf('btc', toAddr)) - before).toBe(1_991_000n);
+});
+
+it.each([
+  ['sells', 1.004, 'sell', 'pending'],
+  ['keeps after a fall', 1.2, 'send', 'error'],
+  ['keeps after a rise', 0.8, 'send', 'error'],
+  ['keeps without a price from before', 0, 'send', 'error'],
+])('%s what came from a wallet', async (_name, factor, type, status) => {
+  const arrived = await deposit(1_000_000);
+  const price = await ask<Answer<Money>>((cb) => coinbase.sellPrice(link.accessToken, 'USD', cb));
+  await store({
+    ...arrived,
+    price_sensitivity: coinbase.selectedPriceSensitivity,
+    sell_price_amount: factor ? String(Number(price.data.amount) * factor) : '',
+    sell_price_currency: 'USD',
+  });
+  await services.mine('btc');
+  const txs = await passUntil((txs) => expect(txs).toMatchObject([{ type, status }]));
+  if (status !== 'error') return;
+  const errors = [{ message: 'Price falls over the selected percentage' }];
+  expect(txs).toMatchObject({ [arrived.id]: { error: { errors } } });
+  await ask((cb) => coinbase.savePendingTransaction(arrived, { remove: true }, cb));
+  await passUntil((txs) => expect(txs).toEqual([]));
+});
+
+it('goes on with the others if one fails, and stores nothing after a logout', async () => {
+  const [first, second] = [await buy('0.01'), await buy('0.01')];
+  await store(first);
+  await store(second);
+  await services.fail({ path: first.id, status: 404, body: { errors: [{ message: 'Gone' }] } });
+  const txs = await passUntil((txs) =>
+    expect(txs.map(({ status }) => status)).toEqual(['error', 'pending']),
+  );
+  expect(txs[first.id].error).toEqual({ errors: [{ message: 'Gone' }] });
+
+  await services.fail({ path: second.id, delay: 200 });
+  const holder: OperationHolder = {};
+  coinbase.getPendingTransactions(holder);
+  vi.advanceTimersByTime(10_000);
+  coinbase.logout();
+  await passUntil((txs) => expect(txs).toEqual([]));
+});

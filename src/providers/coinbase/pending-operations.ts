@@ -1,0 +1,266 @@
+import { Turns } from '../../models/turns';
+import type { Logger } from '../logger/logger';
+import type { PersistenceProvider } from '../persistence/persistence.provider';
+import type { CoinbaseLink, CoinbaseProvider } from './coinbase.provider';
+import { type Callback, type CoinbaseTx, type Money, type Trade, ask } from './records';
+
+export type CoinbaseTxs = Record<string, CoinbaseTx>;
+
+/** Shows the stored operations to a page. */
+export interface OperationHolder {
+  /** By id. Null when there are none. */
+  data?: CoinbaseTxs | null;
+}
+
+/** What becomes of a stored operation. */
+export interface SaveOptions {
+  status?: string;
+  error?: unknown;
+  remove?: true;
+}
+
+interface Pass {
+  link: CoinbaseLink;
+  holder: OperationHolder;
+  /** When it began. Once the user has logged out, it may store nothing more. */
+  logouts: number;
+}
+
+/**
+ * Buys and sales, which take longer than any page stays open. What was bought goes on to the wallet,
+ * and what came from a wallet is sold, once the exchange has it.
+ */
+export class PendingOperations {
+  private readonly turns = new Turns();
+  /** Ids of those that a pass acts on: none may be paid out or sold twice. */
+  private readonly inWork = new Set<string>();
+
+  constructor(
+    private readonly coinbase: CoinbaseProvider,
+    private readonly persistence: PersistenceProvider,
+    private readonly logger: Logger,
+    /** Stands on what is sent to the wallet. */
+    private readonly describePayout: () => string,
+  ) {}
+
+  async save(tx: CoinbaseTx, options: SaveOptions = {}): Promise<void> {
+    try {
+      await this.change((txs) => {
+        if (options.remove) delete txs[tx.id];
+        else txs[tx.id] = Object.assign(tx, options);
+      });
+    } catch (error) {
+      this.logger.error('Could not store an operation of the exchange:', error);
+    }
+  }
+
+  /** Goes on with all that is not finished. */
+  async process(holder: OperationHolder): Promise<void> {
+    const { logouts } = this.coinbase;
+    try {
+      await this._updateTxs(holder);
+      const link = await ask<CoinbaseLink>((cb) => this.coinbase.init(cb));
+      if (!link) return;
+      const ids = Object.keys(await this.read());
+      await Promise.all(ids.map((id) => this.processOne(id, { link, holder, logouts })));
+    } catch (error) {
+      this.logger.error('Could not go on with the operations of the exchange:', error);
+    }
+  }
+
+  private async _updateTxs(holder: OperationHolder): Promise<void> {
+    const txs = await this.read();
+    holder.data = Object.keys(txs).length ? txs : null;
+  }
+
+  private async processOne(id: string, pass: Pass): Promise<void> {
+    if (this.inWork.has(id)) return;
+    this.inWork.add(id);
+    try {
+      // Read only now: an earlier pass may just have finished it.
+      const tx = (await this.read())[id];
+      if (!tx || isFinal(tx)) return;
+      try {
+        await this.proceed(tx, pass);
+      } catch (error) {
+        this.logger.error('An operation of the exchange failed:', error);
+        const failed = { ...tx, status: 'error', error: toErrorBody(error) };
+        await this.change((txs) => (txs[id] = failed), pass.logouts);
+      }
+      await this._updateTxs(pass.holder);
+    } finally {
+      this.inWork.delete(id);
+    }
+  }
+
+  private async proceed(tx: CoinbaseTx, pass: Pass): Promise<void> {
+    const now = await this.look(tx.id, pass.link);
+    refresh(tx, now);
+    const { holder, logouts } = pass;
+    if (holder.data) holder.data = { ...holder.data, [tx.id]: tx };
+    const isCompleted = now.status === 'completed';
+    if (isCompleted && now.type === 'send' && now.from) await this._sellPending(tx, pass);
+    else if (isCompleted && now.type === 'buy' && now.buy) await this._sendToWallet(tx, pass);
+    else await this.change((txs) => (txs[tx.id] = tx), logouts);
+  }
+
+  /** Sells what has arrived from a wallet, unless the price has moved too far since. */
+  private async _sellPending(tx: CoinbaseTx, pass: Pass): Promise<void> {
+    const { accessToken, accountId } = pass.link;
+    let id = await this.findAttempt(
+      tx,
+      pass,
+      ({ type, amount }) => type === 'sell' && sizeOf(amount) === sizeOf(tx.amount),
+    );
+    if (!id) {
+      await this.checkPrice(tx, accessToken);
+      if (!(await this.markAttempt(tx, pass))) return;
+      const { amount, currency } = tx.amount;
+      const order = { amount, currency, payment_method: tx.payment_method, commit: true };
+      const sale = await ask<{ data?: Trade }>((cb) =>
+        this.coinbase.sellRequest(accessToken, accountId, order, cb),
+      );
+      id = sale.data?.transaction?.id;
+      if (!id) throw new Error('Sell order: transaction not found.');
+    }
+    await this.replace(tx, id, pass);
+  }
+
+  private async checkPrice(tx: CoinbaseTx, accessToken: string): Promise<void> {
+    const { sell_price_currency = 'USD', sell_price_amount, price_sensitivity } = tx;
+    const { data } = await ask<{ data: Money }>((cb) =>
+      this.coinbase.sellPrice(accessToken, sell_price_currency, cb),
+    );
+    const before = Number(sell_price_amount);
+    const change = (Math.abs(Number(data.amount) - before) / before) * 100;
+    // Also without a price from before.
+    if (!(change < Number(price_sensitivity?.value))) {
+      throw new Error('Price falls over the selected percentage');
+    }
+  }
+
+  /** Sends what was bought, less the fee of the way. */
+  private async _sendToWallet(tx: CoinbaseTx, pass: Pass): Promise<void> {
+    const { accessToken, accountId } = pass.link;
+    const to = tx.toAddr!;
+    let id = await this.findAttempt(tx, pass, (other) => other.to?.address === to);
+    if (!id) {
+      const amount = await ask<string>((cb) => this.coinbase._getNetAmount(tx.amount.amount, cb));
+      if (Number(amount) <= 0) throw new Error('Not enough funds for fee');
+      if (!(await this.markAttempt(tx, pass))) return;
+      const { currency } = tx.amount;
+      const payout = { to, amount, currency, description: this.describePayout() };
+      const sent = await ask<{ data?: CoinbaseTx }>((cb) =>
+        this.coinbase.sendTo(accessToken, accountId, payout, cb),
+      );
+      id = sent.data?.id;
+      if (!id) throw new Error('Transactions not found at Coinbase');
+    }
+    await this.replace(tx, id, pass);
+  }
+
+  /**
+   * Kept before coins are sent or sold. If the app ends before it hears of that, the next run looks
+   * for what was done. False once the user has logged out.
+   */
+  private markAttempt(tx: CoinbaseTx, { logouts }: Pass): Promise<boolean> {
+    // Completed, it would count as finished.
+    const marked: CoinbaseTx = { ...tx, status: 'pending', isAttempted: true };
+    return this.change((txs) => (txs[tx.id] = marked), logouts);
+  }
+
+  /** What an earlier run has done with an operation, without hearing of it. */
+  private async findAttempt(
+    tx: CoinbaseTx,
+    { link: { accessToken, accountId } }: Pass,
+    isResult: (other: CoinbaseTx) => boolean,
+  ): Promise<string | undefined> {
+    if (!tx.isAttempted) return undefined;
+    const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
+      this.coinbase.getTransactions(accessToken, accountId, cb),
+    );
+    // The results of other operations are stored already.
+    const known = await this.read();
+    return data.find((other) => !known[other.id] && timeOf(other) >= timeOf(tx) && isResult(other))
+      ?.id;
+  }
+
+  /** The operation goes on as another transaction of the exchange. */
+  private async replace(tx: CoinbaseTx, id: string, { link, logouts }: Pass): Promise<void> {
+    const next = await this.look(id, link);
+    await this.change((txs) => {
+      delete txs[tx.id];
+      txs[next.id] = next;
+    }, logouts);
+  }
+
+  private async look(id: string, { accessToken, accountId }: CoinbaseLink): Promise<CoinbaseTx> {
+    const answer = await ask<{ data?: CoinbaseTx } | undefined>((cb) =>
+      this.coinbase.getTransaction(accessToken, accountId, id, cb),
+    );
+    const { data } = Object(answer) as { data?: CoinbaseTx };
+    if (!data) throw new Error('Transactions not found at Coinbase');
+    if (data.error) throw new ExchangeFailure(data.error);
+    return data;
+  }
+
+  /** One at a time, so that none undoes another. Gives false, and stores nothing, after a logout. */
+  private change(
+    edit: (txs: CoinbaseTxs) => void,
+    logouts = this.coinbase.logouts,
+  ): Promise<boolean> {
+    return this.turns.take(async () => {
+      const txs = await this.read();
+      if (logouts !== this.coinbase.logouts) return false;
+      edit(txs);
+      await this.persistence.setCoinbaseTxs('livenet', txs);
+      return true;
+    });
+  }
+
+  private async read(): Promise<CoinbaseTxs> {
+    return (await this.persistence.getCoinbaseTxs<CoinbaseTxs>('livenet')) ?? {};
+  }
+}
+
+/** Holds what the exchange has said. */
+class ExchangeFailure extends Error {
+  constructor(readonly body: unknown) {
+    super('The exchange reports a failure');
+  }
+}
+
+/** In the form of the exchange, which is shown to the user. */
+function toErrorBody(error: unknown): unknown {
+  if (error instanceof ExchangeFailure) return error.body;
+  const message = error instanceof Error ? error.message : error;
+  return typeof message === 'string' ? { errors: [{ message }] } : message;
+}
+
+function isFinal({ status, type }: CoinbaseTx): boolean {
+  return status === 'error' || (status === 'completed' && ['buy', 'sell', 'send'].includes(type));
+}
+
+/** Takes over what the exchange says now, and keeps what the app has added. */
+function refresh(stored: object, now: object): void {
+  const fields = stored as Record<string, unknown>;
+  for (const [key, value] of Object.entries(now) as [string, unknown][]) {
+    if (!value || key === '__proto__') continue;
+    const earlier = Object.hasOwn(fields, key) ? fields[key] : undefined;
+    if (isRecord(value) && isRecord(earlier)) refresh(earlier, value);
+    else fields[key] = value;
+  }
+}
+
+function isRecord(value: unknown): value is object {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** What was sold or sent away has a minus. */
+function sizeOf({ amount }: Money): number {
+  return Math.abs(Number(amount));
+}
+
+function timeOf({ created_at = '' }: CoinbaseTx): number {
+  return Date.parse(created_at) || 0;
+}
