@@ -192,6 +192,24 @@ test('one of several recipients is chosen, with the amount, in a modal', async (
   await expect(page.locator('ion-modal')).toHaveCount(0);
 });
 
+test('several are paid at once in every coin but eth, whose payments have one recipient', async ({
+  page,
+  services,
+}) => {
+  await openSend(page, services);
+  const several = page.getByRole('button', { name: 'Multiple Recipients' });
+  await expect(several).toBeVisible();
+
+  const { keyId, walletId } = await createWallet(page, { coin: 'eth' });
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '1000000000000000000');
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText('1.00 ETH');
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await expect(page.getByPlaceholder('Enter Address')).toBeVisible();
+  await expect(several).toHaveCount(0);
+});
+
 test('an empty wallet leads to where it is paid', async ({ page }) => {
   const { keyId, walletId } = await createWallet(page, { coin: 'nvx' });
   await skipBackup(page, keyId);
