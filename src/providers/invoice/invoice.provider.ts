@@ -26,8 +26,8 @@ export interface Invoice {
   /** What the payment service adds for its own costs, in base units, and the fee that it asks for. */
   minerFees?: ByCoin<{ totalFee?: number; satoshisPerByte?: number }>;
   /** Links to the payment requests: `EIP681` for eth, `BIP73` for the other coins. */
-  paymentCodes: ByCoin<{ BIP73?: string; EIP681?: string }>;
-  supportedTransactionCurrencies: ByCoin<{ enabled: boolean }>;
+  paymentCodes?: ByCoin<{ BIP73?: string; EIP681?: string }>;
+  supportedTransactionCurrencies?: ByCoin<{ enabled: boolean }>;
   /** The coin is there once the payer has chosen it on the invoice's page. */
   buyerProvidedInfo?: { selectedTransactionCurrency?: string };
 }

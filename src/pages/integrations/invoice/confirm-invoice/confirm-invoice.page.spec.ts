@@ -120,7 +120,7 @@ it('offers the wallets that can pay, in the coin that the payer has chosen, if a
   expect(open({ ...invoice, buyerProvidedInfo }).wallets).toEqual([eth]);
   expect(told).toHaveLength(1);
 
-  invoice.supportedTransactionCurrencies['BTC'] = { enabled: false };
+  invoice.supportedTransactionCurrencies = { BTC: { enabled: false } };
   expect(open(invoice).totalAmountStr()).toBeUndefined();
   expect(told[1]).toBe('Purchases with this cryptocurrency are not enabled');
   expect(root.setRoot).toHaveBeenCalledWith('TabsPage', { selectedTabIndex: 1 });

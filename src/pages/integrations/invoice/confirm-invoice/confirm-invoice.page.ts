@@ -20,14 +20,10 @@ import type { Wallet } from '../../../../models/wallet';
 import { SatToFiatPipe } from '../../../../pipes/satToFiat.pipe';
 import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
-import { FeeProvider } from '../../../../providers/fee/fee.provider';
-import { IncomingDataProvider } from '../../../../providers/incoming-data/incoming-data.provider';
 import { type Invoice, InvoiceProvider } from '../../../../providers/invoice/invoice.provider';
-import { PayproProvider } from '../../../../providers/paypro/paypro.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
-import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
-import { PaymentPage } from '../../../send/confirm/payment-page';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
+import { InvoicePaymentPage, toFeePerKb } from '../invoice-payment-page';
 
 /** What invoices are paid in. The first wallet that can pay is chosen. */
 const COINS: readonly CoinCode[] = ['btc', 'bch', 'eth'];
@@ -61,7 +57,7 @@ const TOLERANCE = 1.05;
   ],
   templateUrl: './confirm-invoice.page.html',
 })
-export class ConfirmInvoicePage extends PaymentPage implements OnInit {
+export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   readonly invoiceData = input.required<Invoice>();
   /** As the link has it, maybe with a query. */
   readonly invoiceId = input.required<string>();
@@ -93,12 +89,8 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
   protected readonly icons = { chevronDown, chevronUp };
 
   private readonly id = computed(() => this.invoiceId().split('?')[0]);
-  private readonly feeProvider = inject(FeeProvider);
-  private readonly incomingData = inject(IncomingDataProvider);
   private readonly invoices = inject(InvoiceProvider);
-  private readonly payPro = inject(PayproProvider);
   private readonly rate = inject(RateProvider);
-  private readonly txFormat = inject(TxFormatProvider);
 
   // Read once: the next link may lead to the other network.
   private readonly network: NetworkName = this.invoices.getNetwork();
@@ -167,10 +159,6 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
     this.checkFeeHigh();
   }
 
-  private isCryptoCurrencySupported({ coin }: Wallet, invoice: Invoice): boolean {
-    return !!invoice.supportedTransactionCurrencies[coin.toUpperCase()]?.enabled;
-  }
-
   private checkFeeHigh(): void {
     const invoiceFee = this.invoiceFeeSat();
     const amount = this.coinAmountSat()! - invoiceFee;
@@ -221,10 +209,10 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
       this.onGoingProcess.set('creatingTx');
       if (await this.wasPaid()) return true;
       title = this.translate.instant('Error in Payment Protocol');
-      const request = await this.fetchRequest(wallet, amount);
+      const request = await this.requestPayment(wallet, amount);
       title = this.translate.instant('Could not create transaction');
       this.onGoingProcess.set('creatingTx');
-      txp = await this.createTx(wallet, request);
+      txp = await this.createTx(wallet, request, { message: this.message(), bchPrefix: true });
     } catch (error) {
       this.resetValues();
       this.showErrorInfoSheet(error, title);
@@ -240,13 +228,9 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
     return this.publishAndSign(txp, wallet);
   }
 
-  /** Tells the shop the coin, and gets to know what to pay. */
-  private async fetchRequest({ coin }: Wallet, most: number): Promise<PaymentRequestDetails> {
-    const codes = this.invoiceData().paymentCodes[coin.toUpperCase()];
-    const code = coin === 'eth' ? codes?.EIP681 : codes?.BIP73;
-    const payProUrl = this.incomingData.getPayProUrl(code ?? '');
-    if (!payProUrl) throw new Error(this.translate.instant('Invalid URL'));
-    const request = await this.payPro.getPayProDetails(payProUrl, coin);
+  /** What to pay now, if that isn't more than is shown. */
+  private async requestPayment(wallet: Wallet, most: number): Promise<PaymentRequestDetails> {
+    const request = await this.fetchRequest(wallet, this.invoiceData());
     if (!request) {
       throw new Error(this.translate.instant('Purchases with this cryptocurrency are not enabled'));
     }
@@ -256,28 +240,6 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
       );
     }
     return request;
-  }
-
-  private async createTx(wallet: Wallet, request: PaymentRequestDetails): Promise<Txp> {
-    const { amount, data, payProUrl, requiredFeeRate } = request;
-    const { coin } = wallet;
-    const toAddress =
-      coin === 'bch' ? this.txFormat.toCashAddress(request.toAddress, true) : request.toAddress;
-    const message = this.message();
-    const fee = requiredFeeRate
-      ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
-      : { feeLevel: this.feeProvider.getCurrentFeeLevel() };
-    const txpRequest = {
-      outputs: [{ toAddress, amount, message }],
-      message,
-      payProUrl,
-      excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
-      data,
-      ...fee,
-      // Fails for a wallet that must not be used yet.
-      from: await this.walletProvider.getAddress(wallet),
-    };
-    return this.walletProvider.createTx(wallet, txpRequest);
   }
 
   /** Why a payment that was created isn't made. */
@@ -298,11 +260,6 @@ export class ConfirmInvoicePage extends PaymentPage implements OnInit {
     this.wallet = undefined;
     this.message.set('');
   }
-}
-
-/** From the rate for one byte. That of eth is the gas price. */
-function toFeePerKb(coin: CoinCode, rate: number): number {
-  return coin === 'eth' ? rate : Math.ceil(rate * 1024);
 }
 
 function estimateFee(coin: CoinCode, rate: number): number {

@@ -1,0 +1,71 @@
+import { Directive, inject } from '@angular/core';
+import type { CoinCode, PaymentRequestDetails, Txp } from 'wallet-client';
+import type { Wallet } from '../../../models/wallet';
+import { FeeProvider } from '../../../providers/fee/fee.provider';
+import { IncomingDataProvider } from '../../../providers/incoming-data/incoming-data.provider';
+import type { Invoice } from '../../../providers/invoice/invoice.provider';
+import { PayproProvider } from '../../../providers/paypro/paypro.provider';
+import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import { PaymentPage } from '../../send/confirm/payment-page';
+
+/** What the pages share that pay an invoice of the payment service. */
+@Directive()
+export abstract class InvoicePaymentPage extends PaymentPage {
+  protected readonly feeProvider = inject(FeeProvider);
+  protected readonly txFormat = inject(TxFormatProvider);
+  private readonly incomingData = inject(IncomingDataProvider);
+  private readonly payPro = inject(PayproProvider);
+
+  protected isCryptoCurrencySupported({ coin }: Wallet, invoice: Invoice): boolean {
+    return !!invoice.supportedTransactionCurrencies?.[coin.toUpperCase()]?.enabled;
+  }
+
+  /** Tells the service the coin, and gets to know what to pay. Nothing if it doesn't take the coin. */
+  protected fetchRequest(
+    { coin }: Wallet,
+    { paymentCodes }: Invoice,
+  ): Promise<PaymentRequestDetails | undefined> {
+    const codes = paymentCodes?.[coin.toUpperCase()];
+    const code = coin === 'eth' ? codes?.EIP681 : codes?.BIP73;
+    const payProUrl = this.incomingData.getPayProUrl(code ?? '');
+    if (!payProUrl) return Promise.reject(new Error(this.translate.instant('Invalid URL')));
+    return this.payPro.getPayProDetails(payProUrl, coin);
+  }
+
+  /** @param bchPrefix whether addresses of Bitcoin Cash are written with their scheme. */
+  protected async createTx(
+    wallet: Wallet,
+    { amount, data, payProUrl, requiredFeeRate, ...request }: PaymentRequestDetails,
+    {
+      message,
+      customData,
+      bchPrefix,
+    }: { message: string; customData?: object; bchPrefix: boolean },
+  ): Promise<Txp> {
+    const { coin } = wallet;
+    const toAddress =
+      coin === 'bch'
+        ? this.txFormat.toCashAddress(request.toAddress, bchPrefix)
+        : request.toAddress;
+    const fee = requiredFeeRate
+      ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
+      : { feeLevel: this.feeProvider.getCurrentFeeLevel() };
+    const txpRequest = {
+      outputs: [{ toAddress, amount, message }],
+      message,
+      customData,
+      payProUrl,
+      excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
+      data,
+      ...fee,
+      // Fails for a wallet that must not be used yet.
+      from: await this.walletProvider.getAddress(wallet),
+    };
+    return this.walletProvider.createTx(wallet, txpRequest);
+  }
+}
+
+/** From the rate for one byte. That of eth is the gas price. */
+export function toFeePerKb(coin: CoinCode, rate: number): number {
+  return coin === 'eth' ? rate : Math.ceil(rate * 1024);
+}
