@@ -220,7 +220,7 @@ async function showClipboard(
 }
 
 /** Shows the home screen with these wallets in place of the profile's. */
-async function showWallets(page: Page, wallets: Facts[]): Promise<void> {
+export async function showWallets(page: Page, wallets: Facts[]): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await page.locator('page-home').waitFor();
   await page.evaluate((wallets) => {

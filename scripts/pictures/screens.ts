@@ -10,6 +10,7 @@ import { openModal, push } from '../../e2e/app';
 import { NEWS } from './news';
 import { PROPOSALS } from './proposals';
 import { PAY } from './pay';
+import { PAYMENT_CARDS } from './payment-card';
 import { PREFERENCES } from './preferences';
 import { RECEIVE } from './receive';
 import { SEND } from './send';
@@ -61,6 +62,7 @@ export const SCREENS: Screen[] = [
   ...PROPOSALS,
   ...PAY,
   ...INVOICES,
+  ...PAYMENT_CARDS,
   ...PREFERENCES,
   ...RECEIVE,
   ...SCAN,

@@ -103,6 +103,13 @@ export const env = {
   /** Tells why small amounts can be too small to spend. */
   lowAmountHelp: `${SERVICES}/hc/en-us/articles/What-does-the-Quenro-wallet-s-warning-amount-too-low-to-spend-mean-`,
   unconfirmedHelp: `${SERVICES}/hc/en-us/articles/Missing-transactions-Why-is-my-transaction-unconfirmed-`,
+  /** Tells why a top-up of a payment card waits for a block. */
+  cardConfirmationHelp: `${SERVICES}/hc/en-us/articles/Why-do-you-require-one-blockchain-confirmation-for-Quenro-Card-loads-`,
+  /** Tells why shops hold back more on a payment card than they take. */
+  cardHoldHelp: `${SERVICES}/hc/en-us/articles/Why-was-I-overcharged-on-my-Quenro-Card-account-Why-is-there-a-hold-on-my-account-`,
+  /** Tells of the costs that the payment service adds to an invoice, and of the miners' fees. */
+  networkCostHelp: `${SERVICES}/hc/en-us/articles/network-cost`,
+  minerFeeHelp: `${SERVICES}/hc/en-us/articles/miner-fee`,
   helpPage: `${SERVICES}/quenro-app`,
   /** Where faults are reported and new features asked for. */
   issueTracker: `${SERVICES}/quenro/velk/issues`,

@@ -57,10 +57,13 @@ export const PAGES = {
   PaperWalletPage: () => import('./paper-wallet/paper-wallet.page'),
   PinModalPage: () => import('./pin/pin-modal/pin-modal.page'),
   ProposalsPage: () => import('./home/proposals/proposals.page'),
-  QuenroCardIntroPage: () => import('./to-be-built'),
-  QuenroCardPage: () => import('./to-be-built'),
-  QuenroCardTopUpPage: () => import('./to-be-built'),
-  QuenroSettingsPage: () => import('./to-be-built'),
+  QuenroCardIntroPage: () =>
+    import('./integrations/quenro-card/quenro-card-intro/quenro-card-intro.page'),
+  QuenroCardPage: () => import('./integrations/quenro-card/quenro-card/quenro-card.page'),
+  QuenroCardTopUpPage: () =>
+    import('./integrations/quenro-card/quenro-card-top-up/quenro-card-top-up.page'),
+  QuenroSettingsPage: () =>
+    import('./integrations/quenro-card/quenro-settings/quenro-settings.page'),
   ReceivePage: () => import('./receive/receive.page'),
   ScanPage: () => import('./scan/scan.page'),
   SearchTxModalPage: () => import('./wallet-details/search-tx-modal/search-tx-modal.page'),

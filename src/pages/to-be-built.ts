@@ -36,41 +36,12 @@ export class CoinbasePage {
   protected readonly title = 'Coinbase';
 }
 
-@Component({ selector: 'page-quenro-card', imports: frame.imports, template: frame.template })
-export class QuenroCardPage {
-  readonly id = input.required<string>();
-  protected readonly title = 'Card';
-}
-
-@Component({ selector: 'page-quenro-card-intro', imports: frame.imports, template: frame.template })
-export class QuenroCardIntroPage {
-  /** Of the account, as the link of its web page holds them. */
-  readonly secret = input<string | null>();
-  readonly email = input<string | null>();
-  readonly otp = input<string | null>();
-  protected readonly title = 'Card';
-}
-
 @Component({ selector: 'page-shapeshift', imports: frame.imports, template: frame.template })
 export class ShapeshiftPage {
   /** Of a login, as the link back to the app holds them. */
   readonly code = input<string | null>();
   readonly state = input<string | null>();
   protected readonly title = 'Exchange';
-}
-
-@Component({
-  selector: 'page-quenro-card-top-up',
-  imports: frame.imports,
-  template: frame.template,
-})
-export class QuenroCardTopUpPage {
-  readonly id = input.required<string>();
-  /** Null when all is to be sent. */
-  readonly amount = input.required<number | null>();
-  readonly currency = input.required<string>();
-  readonly useSendMax = input.required<boolean>();
-  protected readonly title = 'Add Funds';
 }
 
 @Component({
@@ -136,10 +107,4 @@ export class CoinbaseSettingsPage {
 })
 export class ShapeshiftSettingsPage {
   protected readonly title = 'ShapeShift';
-}
-
-@Component({ selector: 'page-quenro-settings', imports: frame.imports, template: frame.template })
-export class QuenroSettingsPage {
-  readonly id = input<string>();
-  protected readonly title = 'Card';
 }

@@ -1,5 +1,5 @@
 import { DecimalPipe } from '@angular/common';
-import { Component, OnDestroy, inject, input, signal } from '@angular/core';
+import { Component, OnDestroy, computed, inject, input, signal } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { OrderByPipe } from '../../../pipes/order-by.pipe';
@@ -13,13 +13,23 @@ import {
   type PaymentCard,
   QuenroCardProvider,
 } from '../../../providers/quenro-card/quenro-card.provider';
+import { QuenroCardHome } from '../../integrations/quenro-card/quenro-card-home/quenro-card-home';
 
 const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const;
 
 /** The payment cards, gift cards and outside services below the wallets, as far as they are in use. */
 @Component({
   selector: 'home-services',
-  imports: [DecimalPipe, IonItem, IonLabel, IonList, IonListHeader, OrderByPipe, TranslatePipe],
+  imports: [
+    DecimalPipe,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    OrderByPipe,
+    QuenroCardHome,
+    TranslatePipe,
+  ],
   templateUrl: './home-services.html',
 })
 export class HomeServices implements OnDestroy {
@@ -33,7 +43,9 @@ export class HomeServices implements OnDestroy {
 
   readonly showQuenroCard = signal(false);
   readonly quenroCardItems = signal<readonly PaymentCard[]>([]);
-  readonly showQuenroCardGetStarted = signal(false);
+  readonly showQuenroCardGetStarted = computed(() =>
+    this.integrations.shouldShowInHome('debitcard'),
+  );
   readonly showGiftCards = signal(false);
   readonly homeIntegrations = signal<ServiceInfo[]>([]);
 
@@ -47,7 +59,6 @@ export class HomeServices implements OnDestroy {
       .get()
       .filter(({ name, show }) => show && name !== 'giftcards' && name !== 'debitcard');
     this.showGiftCards.set(this.integrations.shouldShowInHome('giftcards'));
-    this.showQuenroCardGetStarted.set(this.integrations.shouldShowInHome('debitcard'));
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.homeIntegrations.set(services), 200);
     this.cards.get({}, (_error, cards) => {

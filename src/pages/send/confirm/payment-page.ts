@@ -55,8 +55,8 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   private readonly events = inject(EventsProvider);
   protected readonly navigation = inject(NavigationProvider);
   protected readonly overlays = inject(OverlayProvider);
-  private readonly statusBar = inject(StatusBar);
-  private readonly twcError = inject(TwcErrorProvider);
+  protected readonly statusBar = inject(StatusBar);
+  protected readonly twcError = inject(TwcErrorProvider);
   private readonly txConfirmNotification = inject(TxConfirmNotificationProvider);
 
   /** On phones, the template names its slide control so. */

@@ -1,0 +1,85 @@
+import { type Page, expect } from '@playwright/test';
+import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
+import { slideToAccept } from './finger';
+import { PROFILE, type Phone, test } from './phone';
+import { createWallet, fund, openWallet, skipBackup } from './wallets';
+
+/** What the web page of the payment service gives to someone who has a card. */
+async function invite(services: Record<string, string>, options?: object) {
+  const person = { email: 'ann@example.com', givenName: 'Ann', familyName: 'Baker' };
+  const url = `${services['payments']}/visa/dashboard/add-to-quenro-wallet-confirm`;
+  const response = await fetch(url, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ ...person, ...options }),
+  });
+  return (await response.json()) as { link: string; code?: string };
+}
+
+/** With cards, which the build leaves out. */
+async function start(page: Page, phone: Phone): Promise<void> {
+  const _enabledExtensions = { ...appConfig._enabledExtensions, debitcard: true };
+  await page.route('**/appConfig.json', (route) =>
+    route.fulfill({ json: { ...appConfig, _enabledExtensions } }),
+  );
+  phone.files.set('profile', PROFILE);
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+}
+
+async function createFunded(page: Page, services: Record<string, string>): Promise<void> {
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  await page.keyboard.press('Escape');
+}
+
+test('a card is linked, topped up from a wallet and unlinked', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await start(page, phone);
+  await createFunded(page, services);
+  const home = page.locator('page-home');
+  await home.getByRole('button', { name: 'Get Started' }).click();
+  await expect(page.locator('page-quenro-card-intro')).toContainText('swipe anywhere');
+  await page.locator('page-quenro-card-intro ion-back-button').click();
+
+  const { link, code } = await invite(services, { twoFactor: true });
+  await phone.openUrl(link);
+  await page.locator('ion-alert input').fill(code!);
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(page.locator('ion-alert')).toContainText('Quenro account - ann@example.com');
+  await page.getByRole('button', { name: 'Add account' }).click();
+
+  const card = page.locator('page-quenro-card');
+  await expect(card).toContainText('220.55 USD');
+  await expect(card.locator('page-card-item')).toHaveCount(5);
+  await expect(card.locator('page-card-item').first()).toContainText(/page & sons.*-12\.75 USD/s);
+  await expect(page.locator('page-quenro-card-intro')).toHaveCount(0);
+
+  await card.getByRole('button', { name: 'Add funds' }).click();
+  await page.keyboard.type('25');
+  await page.keyboard.press('Enter');
+  await page.locator('wallet-selector').getByText('Savings').click();
+  const topUp = page.locator('page-quenro-card-top-up');
+  await expect(topUp).toContainText(/Funds to be added\s*2[45]\.\d\d USD/);
+  await slideToAccept(page);
+  await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('Funds were added to debit card')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(card).toContainText(/Confirming.*25\.00 USD.*Completed/s);
+
+  await card.locator('ion-back-button').click();
+  await expect(home.getByText(/Card \(\d{4}\)/)).toBeVisible();
+  await expect(home.locator('quenro-card-home')).toHaveCount(0);
+  await home.getByRole('button', { name: 'Settings', exact: true }).click();
+  await page.getByRole('button', { name: /^Quenro Visa/ }).click();
+  await page.getByRole('button', { name: 'Unlink account' }).click();
+  await page.locator('ion-alert').getByRole('button', { name: 'Ok' }).click();
+  await page.locator('page-settings ion-back-button').click();
+  await expect(home.locator('quenro-card-home')).toBeVisible();
+});
