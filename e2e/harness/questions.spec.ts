@@ -50,6 +50,17 @@ test('a question is answered by its buttons only', async ({ page }) => {
   }
 });
 
+test('the second of two quick taps asks no second question', async ({ page }) => {
+  const dialog = page.getByRole('alertdialog');
+  await page.locator('page-home').getByText('Dialog').dblclick();
+  await expect(dialog).toBeVisible();
+  await dialog.getByRole('button').last().click();
+  await expect(dialog).toHaveCount(0);
+  // The next one would open by then.
+  await page.waitForTimeout(300);
+  await expect(dialog).toHaveCount(0);
+});
+
 test('a text is asked for', async ({ page }) => {
   const field = page.locator('ion-alert input');
   const password = ask(page, 'showPrompt', 'Password', null, { type: 'password' }, 'Unlock');
