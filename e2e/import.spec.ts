@@ -115,7 +115,7 @@ test('a derivation path leads to the one wallet that stands there', async ({
   const path = page.getByLabel('Derivation path', { exact: true });
   const importIt = page.getByRole('button', { name: 'Import' });
   const choose = async (coin: string) => {
-    await page.locator('ion-select').click();
+    await page.locator('page-import-wallet ion-select').click();
     await page.getByRole('radio', { name: coin }).click();
     await page.getByRole('button', { name: 'Ok' }).click();
   };

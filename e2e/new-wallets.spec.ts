@@ -29,6 +29,7 @@ test('three people make a wallet together', async ({ browser, errors, page: ann 
   await ann.getByLabel('Wallet name').fill('Family');
   await expect(ann.getByRole('button', { name: 'Create' })).toBeDisabled();
   await ann.getByLabel('Your name').fill('Ann');
+  await expect(ann.getByRole('button', { name: 'Create' })).toBeEnabled();
   await ann.keyboard.press('Enter');
   await learnWhatAKeyIs(ann);
   await goWithoutPassword(ann);
