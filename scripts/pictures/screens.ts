@@ -17,6 +17,7 @@ import { SEND } from './send';
 import { SCAN } from './scan';
 import { SETTINGS } from './settings';
 import { SIGNALS } from './signals';
+import { SWAP } from './swap';
 import { TX_DETAILS } from './tx-details';
 import { WALLET } from './wallet';
 import { WALLET_SETTINGS } from './wallet-settings';
@@ -69,6 +70,7 @@ export const SCREENS: Screen[] = [
   ...SEND,
   ...SETTINGS,
   ...SIGNALS,
+  ...SWAP,
   ...TX_DETAILS,
   ...WALLET,
   ...WALLET_SETTINGS,

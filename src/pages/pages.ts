@@ -73,9 +73,15 @@ export const PAGES = {
   SendPage: () => import('./send/send.page'),
   SessionLogPage: () => import('./settings/about/session-log/session-log.page'),
   SettingsPage: () => import('./settings/settings.page'),
-  ShapeshiftConfirmPage: () => import('./to-be-built'),
-  ShapeshiftPage: () => import('./to-be-built'),
-  ShapeshiftSettingsPage: () => import('./to-be-built'),
+  ShapeshiftConfirmPage: () =>
+    import('./integrations/shapeshift/shapeshift-confirm/shapeshift-confirm.page'),
+  ShapeshiftDetailsPage: () =>
+    import('./integrations/shapeshift/shapeshift-details/shapeshift-details.page'),
+  ShapeshiftPage: () => import('./integrations/shapeshift/shapeshift.page'),
+  ShapeshiftSettingsPage: () =>
+    import('./integrations/shapeshift/shapeshift-settings/shapeshift-settings.page'),
+  ShapeshiftShiftPage: () =>
+    import('./integrations/shapeshift/shapeshift-shift/shapeshift-shift.page'),
   SharePage: () => import('./settings/share/share.page'),
   ShopTargetPage: () => import('./nvxvazaar/shop-target/shop-target.page'),
   TabNews: () => import('./news/news.page'),

@@ -36,28 +36,6 @@ export class CoinbasePage {
   protected readonly title = 'Coinbase';
 }
 
-@Component({ selector: 'page-shapeshift', imports: frame.imports, template: frame.template })
-export class ShapeshiftPage {
-  /** Of a login, as the link back to the app holds them. */
-  readonly code = input<string | null>();
-  readonly state = input<string | null>();
-  protected readonly title = 'Exchange';
-}
-
-@Component({
-  selector: 'page-shapeshift-confirm',
-  imports: frame.imports,
-  template: frame.template,
-})
-export class ShapeshiftConfirmPage {
-  readonly id = input.required<string>();
-  readonly toWalletId = input.required<string>();
-  /** Null when all is to be sent. */
-  readonly amount = input.required<number | null>();
-  readonly useSendMax = input.required<boolean>();
-  protected readonly title = 'Exchange';
-}
-
 @Component({
   selector: 'page-confirm-card-purchase',
   imports: frame.imports,
@@ -98,13 +76,4 @@ export class GiftCardsSettingsPage {
 @Component({ selector: 'page-coinbase-settings', imports: frame.imports, template: frame.template })
 export class CoinbaseSettingsPage {
   protected readonly title = 'Coinbase';
-}
-
-@Component({
-  selector: 'page-shapeshift-settings',
-  imports: frame.imports,
-  template: frame.template,
-})
-export class ShapeshiftSettingsPage {
-  protected readonly title = 'ShapeShift';
 }

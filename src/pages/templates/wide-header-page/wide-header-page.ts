@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, input, viewChild } from '@angular/core';
 import {
   IonBackButton,
@@ -37,6 +38,7 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
     IonTitle,
     IonToolbar,
     NavbarBg,
+    NgTemplateOutlet,
     RevealAtScrollPosition,
   ],
   host: {
@@ -49,6 +51,8 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
 })
 export class WideHeaderPage {
   readonly title = input('');
+  /** A white picture of the title, to be shown in its place. */
+  readonly logo = input<string>();
   readonly headerColor = input<string>();
 
   readonly scrollArea = viewChild.required(IonContent);

@@ -1,0 +1,187 @@
+import { type Page, expect } from '@playwright/test';
+import appInfo from '../src/assets/appConfig.json' with { type: 'json' };
+import { test } from './test';
+import { createWallet, fund, pushPage, skipBackup } from './wallets';
+
+type Services = Record<string, string>;
+
+/** As a build that offers swaps. Its wallets hold 0.25 BTC and 3 BCH. */
+test.beforeEach(async ({ page, services }) => {
+  const settings = (await (await fetch(services['swaps'])).json()) as object;
+  const json = {
+    ...appInfo,
+    _enabledExtensions: { ...appInfo._enabledExtensions, shapeshift: true },
+  };
+  await page.route('**/appConfig.json', (route) => route.fulfill({ json }));
+  await page.route('**/externalServices.json', (route) => route.fulfill({ json: settings }));
+  await page.clock.install();
+  await start(page);
+  for (const [coin, name, amount] of [
+    ['btc', 'Savings', '25000000'],
+    ['bch', 'Travels', '300000000'],
+  ] as const) {
+    const { keyId, walletId } = await createWallet(page, { coin, name });
+    await skipBackup(page, keyId);
+    await fund(page, services, walletId, amount);
+  }
+  await start(page);
+  await expect(page.locator('page-home')).toContainText(/Savings0\.25BTC.*GROUP 2\$1/s);
+});
+
+async function start(page: Page): Promise<void> {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+}
+
+async function open(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'ShapeShift', exact: true }).click();
+}
+
+/** Logs in at the service, and types the code that it gives. */
+async function connect(page: Page): Promise<void> {
+  await open(page);
+  const login = page.waitForEvent('popup');
+  await page.getByRole('button', { name: 'Connect to ShapeShift Account' }).click();
+  const service = await login;
+  await service.getByRole('button', { name: 'Log in' }).click();
+  const code = await service.getByLabel('Code').inputValue();
+  await service.close();
+  await page.getByLabel('OAuth Code').fill(code);
+  await page.getByRole('button', { name: 'Connect to ShapeShift Account' }).click();
+  await expect(page.locator('page-shapeshift')).toHaveCount(0);
+  await open(page);
+}
+
+/** The link to the account is tested every ten seconds at most. */
+async function waitForTest(page: Page): Promise<void> {
+  await page.clock.fastForward(10_000);
+}
+
+/** Chooses the wallets that are offered first, and types the amount. */
+async function enterAmount(page: Page, amount: string): Promise<void> {
+  await page.getByRole('button', { name: 'Shift', exact: true }).click();
+  await expect(page.locator('page-shapeshift-shift')).toContainText(/Rate\s+\d+\.\d+ BCH per BTC/);
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.locator('page-amount')).toBeVisible();
+  await page.keyboard.type(amount);
+  await page.keyboard.press('Enter');
+}
+
+async function mine(services: Services, coin: string): Promise<void> {
+  await fetch(`${services['control']}/mine`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ coin, network: 'livenet' }),
+  });
+}
+
+test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => {
+  await connect(page);
+  await enterAmount(page, '0.01');
+  await waitForTest(page);
+  const confirm = page.locator('page-shapeshift-confirm');
+  await expect(confirm).toContainText(/A total of 0\.01 BTC .* will be exchanged for \d\.\d+ BCH/);
+  await page.getByRole('button', { name: 'Click to confirm' }).dblclick();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(page.getByText('Transaction Sent')).toBeVisible();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await waitForTest(page);
+
+  const swap = page.locator('page-shapeshift ion-item');
+  await expect(swap).toHaveText(/BTC to BCH\s*Pending\s*0\.01 BTC/);
+  await expect(async () => {
+    await mine(services, 'btc');
+    await waitForTest(page); // Of the news too.
+    await expect(swap).toContainText('Completed', { timeout: 3000 });
+  }).toPass();
+
+  await swap.click();
+  const details = page.locator('page-shapeshift-details');
+  await expect(details).toContainText(/Withdraw.*Amount\s*\d\.\d+ BCH/s);
+  await details.getByRole('button', { name: 'Remove' }).click();
+  await expect(details).toHaveCount(0);
+  await expect(swap).toHaveCount(0);
+});
+
+test('all bitcoin cash is swapped into bitcoin', async ({ page }) => {
+  await connect(page);
+  await page.getByRole('button', { name: 'Shift', exact: true }).click();
+  const pair = page.locator('page-shapeshift-shift');
+  await pair.getByText('Savings').click();
+  await page.locator('wallet-selector').getByText('Travels').click();
+  await expect(pair).toContainText('BTC per BCH');
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('button', { name: 'Send Max' }).click();
+  await expect(page.getByRole('alertdialog')).toHaveText(
+    /^0\.0000\d+ BCH will be deducted for bitcoin networking fees\./,
+  );
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await waitForTest(page);
+  await expect(page.locator('page-shapeshift-confirm')).toContainText(/Total\s*3\.00 BCH/);
+  await page.getByRole('button', { name: 'Click to confirm' }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByText('Transaction Sent').waitFor();
+  await page.getByRole('button', { name: 'OK' }).click();
+  await waitForTest(page);
+  await expect(page.locator('page-shapeshift ion-item')).toContainText('BCH to BTC');
+});
+
+test('who can not swap is told why, and goes back to the amount', async ({
+  page,
+  services,
+  errors,
+}) => {
+  const fail = (...faults: object[]) =>
+    fetch(`${services['control']}/faults`, {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(faults),
+    });
+  const alert = page.getByRole('alertdialog');
+  const confirm = page.locator('page-shapeshift-confirm');
+  await connect(page);
+  await enterAmount(page, '0.00001');
+  await expect(alert).toContainText(/Minimum amount required is 0\.000\d+/);
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(confirm).toHaveCount(0);
+
+  await fail({
+    path: '/sendamount',
+    status: 500,
+    body: { error: { message: 'Closed for repairs' } },
+  });
+  await page.keyboard.type('0.01');
+  await page.keyboard.press('Enter');
+  await waitForTest(page);
+  await expect(alert).toContainText('Closed for repairs');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(confirm).toHaveCount(0);
+
+  await fail();
+  await page.keyboard.type('0.01');
+  await page.keyboard.press('Enter');
+  await waitForTest(page);
+  const button = page.getByRole('button', { name: 'Click to confirm' });
+  await expect(button).toBeEnabled();
+  // The offer runs out while the question is open.
+  await button.click();
+  await page.clock.fastForward('11:00');
+  await page.getByRole('button', { name: 'OK' }).click();
+  await expect(alert).toContainText('This offer has expired');
+  await expect(confirm).toContainText(/Expires:\s*Expired/);
+  await expect(button).toBeDisabled();
+  // Beside what the browser reports of the requests.
+  const logged = errors.splice(0).filter((text) => text.startsWith('[error]'));
+  expect(logged).toHaveLength(4);
+});
+
+test('a login that began elsewhere links no account', async ({ page, errors }) => {
+  const requests: string[] = [];
+  page.on('request', (request) => requests.push(request.url()));
+  await pushPage(page, 'ShapeshiftPage', { code: 'a', state: '1' });
+  await expect(page.getByRole('alert')).toContainText('This login did not begin here');
+  expect(requests.filter((url) => url.includes('/oauth/'))).toEqual([]);
+  expect(errors).toEqual([]);
+});
