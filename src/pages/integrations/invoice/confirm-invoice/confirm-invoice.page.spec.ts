@@ -157,14 +157,19 @@ it('keeps the money if it can not pay, and tells why', async () => {
   expect(await services.isPaid(url)).toBe(false);
 });
 
-it('shows a higher fee before it pays it', async () => {
-  const wallet = await fund('btc', ...Array<number>(20).fill(10_000));
-  const url = await services.createInvoice(100);
+it.each([
+  [20, 10_000, 100],
+  // Little of the total, but many times what was shown
+  [30, 50_000, 1000],
+])('shows the fee of %d inputs of %d before it pays %d USD', async (count, size, price) => {
+  const funds = BigInt(count * size);
+  const wallet = await fund('btc', ...Array<number>(count).fill(size));
+  const url = await services.createInvoice(price);
   const page = open(await services.readInvoice(url));
   await page.buyConfirm();
   expect(told).toEqual(['The miner fee has risen. Please check the payment and try again.']);
   const fee = page.networkFeeSat();
-  expect(await holdings(wallet)).toBe(200_000n);
+  expect(await holdings(wallet)).toBe(funds);
   await page.buyConfirm();
-  expect(await holdings(wallet)).toBe(200_000n - BigInt(page.coinAmountSat()! + fee));
+  expect(await holdings(wallet)).toBe(funds - BigInt(page.coinAmountSat()! + fee));
 });

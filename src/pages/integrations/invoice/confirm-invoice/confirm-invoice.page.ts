@@ -32,7 +32,7 @@ const COINS: readonly CoinCode[] = ['btc', 'bch', 'eth'];
 const USUAL_SIZE: Record<CoinCode, number> = { btc: 226, bch: 226, nvx: 226, eth: 21_000 };
 
 /** A payment may cost so many times what is shown, as its inputs are counted only when it is made. */
-const TOLERANCE = 1.05;
+const TOLERANCE = { total: 1.05, fee: 2 };
 
 /** Pays a shop from the wallet that the user chooses, in its coin. */
 @Component({
@@ -202,7 +202,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   /** Gives true if the payment was made. Failures are told. */
   private async pay(wallet: Wallet): Promise<boolean> {
     const amount = this.coinAmountSat()!;
-    const total = amount + this.networkFeeSat();
+    const shownFee = this.networkFeeSat();
     let title: string | undefined;
     let txp: Txp;
     try {
@@ -219,7 +219,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
       return false;
     }
     this.networkFeeSat.set(txp.fee);
-    const refusal = this.refusalOf(txp, total);
+    const refusal = this.refusalOf(txp, shownFee);
     if (refusal) {
       this.showErrorInfoSheet(refusal);
       return false;
@@ -243,13 +243,15 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   }
 
   /** Why a payment that was created isn't made. */
-  private refusalOf({ amount, fee }: Txp, shownTotal: number): string | undefined {
+  private refusalOf({ amount, fee }: Txp, shownFee: number): string | undefined {
     // Its timer may have stood still while the phone slept.
     this.countdown.update();
     if (this.paymentExpired()) {
       return this.translate.instant('This invoice payment request has expired.');
     }
-    if (amount + fee <= shownTotal * TOLERANCE) return undefined;
+    const isAsShown =
+      amount + fee <= (amount + shownFee) * TOLERANCE.total && fee <= shownFee * TOLERANCE.fee;
+    if (isAsShown) return undefined;
     return this.translate.instant(
       'The miner fee has risen. Please check the payment and try again.',
     );
