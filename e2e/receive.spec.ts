@@ -73,7 +73,7 @@ test('a payment text holds the amount in plain digits, in coins or in wei', asyn
       `ethereum:${await address.innerText()}?value=70000000000000000`,
     );
 
-    await page.locator('ion-select').click();
+    await page.locator('page-receive ion-select').click();
     await page.getByRole('radio', { name: 'USD' }).click();
     await expect(amount).toHaveValue('');
     expect(await readQr(code)).toBe(await address.innerText());

@@ -33,7 +33,7 @@ export const ADD: Screen[] = [
     open: async (page) => {
       await openPage(page, 'CreateWalletPage', { coin: 'eth' });
       await page.getByText('Show advanced options').click();
-      await page.locator('ion-select').click();
+      await page.locator('page-create-wallet ion-select').click();
       await page.getByRole('radio', { name: 'Specify Recovery Phrase' }).click();
       await page.getByRole('button', { name: 'Ok' }).click();
     },
