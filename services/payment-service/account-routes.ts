@@ -5,7 +5,7 @@ import { rateAt } from '../rates/rates';
 import { AccountError } from './account-error';
 import { type Accounts, CARD_CURRENCIES, type Person } from './accounts';
 import type { TopUpRequest } from './card-activity';
-import { invitationForm, invitationPage } from './pages';
+import { invitationForm, invitationPage, orderPage, questionsPage } from './pages';
 
 /** What apps sign begins with it, wherever the service listens. */
 const ADDRESS = `http://localhost:${PORTS.payments}`;
@@ -41,6 +41,8 @@ interface Call {
 /** The accounts of people with a payment card, as their apps use them, and what coins are worth. */
 export function addAccountRoutes(app: FastifyInstance, accounts: Accounts): void {
   const add = '/visa/dashboard/add-to-quenro-wallet-confirm';
+  app.get('/visa/faq', (_request, reply) => reply.type('text/html').send(questionsPage()));
+  app.get('/visa/get-started', (_request, reply) => reply.type('text/html').send(orderPage(add)));
   app.get(add, (_request, reply) => reply.type('text/html').send(invitationForm()));
   app.post<{ Body: Person & { currency?: string; twoFactor?: boolean } }>(
     add,

@@ -25,6 +25,25 @@ export function shopPage(): string {
   );
 }
 
+export function questionsPage(): string {
+  return webPage(
+    'Questions about the card',
+    `<h2>Where can I pay with it?</h2>
+    <p>Wherever Visa cards are taken, with the dollars, euros or pounds that are on it.</p>
+    <h2>How do I add funds?</h2>
+    <p>Link the card to your wallet, open it there, and choose a wallet to pay from.</p>`,
+  );
+}
+
+/** @param next address of the page that links the card. */
+export function orderPage(next: string): string {
+  return webPage(
+    'Order a card',
+    `<p>Your card is there at once, as this service only plays one.</p>
+    <a href="${next}">Add it to your wallet</a>`,
+  );
+}
+
 /** Where someone lets the wallet join an account with a payment card. */
 export function invitationForm(): string {
   const currencies = CARD_CURRENCIES.map((name) => `<option>${name}</option>`).join('');

@@ -85,7 +85,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   readonly amountUnitStr = signal('');
   private readonly payment = signal<Payment | undefined>(undefined);
   /** In the currency of the card. 0 while there are no rates. */
-  protected readonly details = computed(() => {
+  readonly details = computed(() => {
     const payment = this.payment();
     if (!payment) return undefined;
     const { txp } = payment;
@@ -105,8 +105,8 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   private readonly quenro = inject(QuenroProvider);
   private readonly rates = inject(RateProvider);
 
-  /** Counts the choices of a wallet: only what was prepared for the last one may be paid. */
-  private preparations = 0;
+  /** Stands for the choice of a wallet: only what is prepared for the last one may be paid. */
+  private preparation?: symbol;
   /** A second tap must not pay twice. */
   private isPaying = false;
 
@@ -133,7 +133,8 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
 
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
-    this.preparations++;
+    if (this.preparation) this.onGoingProcess.clear();
+    this.preparation = undefined;
   }
 
   override showWallets(): void {
@@ -171,8 +172,8 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
 
   /** Creates the payment that can then be approved. Failures are told. */
   private async prepare(wallet: Wallet): Promise<void> {
-    const preparation = ++this.preparations;
-    const isLatest = () => preparation === this.preparations;
+    const preparation = (this.preparation = Symbol());
+    const isLatest = () => preparation === this.preparation;
     let goOn = () => this.showWallets();
     try {
       this.onGoingProcess.set('retrievingInputs');
@@ -200,7 +201,10 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
       await this.showError(error);
       goOn();
     } finally {
-      if (isLatest()) this.onGoingProcess.clear();
+      if (isLatest()) {
+        this.preparation = undefined;
+        this.onGoingProcess.clear();
+      }
     }
   }
 

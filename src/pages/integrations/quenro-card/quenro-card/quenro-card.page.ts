@@ -97,7 +97,7 @@ export class QuenroCardPage implements OnInit {
   readonly getStarted = signal(false);
   private readonly txs = signal<readonly ShownEntry[]>([]);
   /** What is completed has a name only if it has to be told from the rest. */
-  protected readonly groups = computed(() => {
+  readonly groups = computed(() => {
     const groups: Group[] = [
       {
         name: translatable('Confirming'),
@@ -144,7 +144,7 @@ export class QuenroCardPage implements OnInit {
     return `${decimalText(balance, 2, 2)} ${this.card()?.currency ?? ''}`;
   }
 
-  protected selectRange(range: DateRange): void {
+  selectRange(range: DateRange): void {
     this.dateRange.set(range);
     this.update();
   }

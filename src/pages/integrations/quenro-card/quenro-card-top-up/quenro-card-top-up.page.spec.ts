@@ -1,0 +1,171 @@
+import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import type { Wallet } from '../../../../models/wallet';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import type { CardHistory } from '../../../../providers/quenro-card/activity';
+import { QuenroCardProvider } from '../../../../providers/quenro-card/quenro-card.provider';
+import {
+  type ApiContext,
+  QuenroAccountProvider,
+} from '../../../../providers/quenro-account/quenro-account.provider';
+import { RateProvider } from '../../../../providers/rate/rate.provider';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { TestDevice } from '../../../../testing/device';
+import { LocalServices } from '../../../../testing/local-services';
+import { QuenroCardTopUpPage } from './quenro-card-top-up.page';
+
+/** A card of the real payment service, topped up from wallets of the real wallet service. */
+
+const COINS = ['btc', 'bch', 'nvx', 'eth'] as const;
+
+let services: LocalServices;
+let device: TestDevice;
+let cardId: string;
+/** What the user was told and asked, and where the page led. */
+let told: string[];
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await TestDevice.start();
+  told = [];
+  const popup = device.get(PopupProvider);
+  vi.spyOn(popup, 'showConfirm').mockImplementation((_title, message) => {
+    told.push(message!);
+    return Promise.resolve(true);
+  });
+  const sheets = device.get(ActionSheetProvider);
+  vi.spyOn(sheets, 'createWalletSelector').mockImplementation(() => {
+    told.push('wallets');
+    return { present: vi.fn(), onDidDismiss: (done: () => void) => done() } as never;
+  });
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockImplementation((_name, ...[params]) => {
+    told.push((params as { finishComment: string }).finishComment);
+    return { closed: Promise.resolve({}) } as never;
+  });
+  cardId = await linkCard();
+  vi.spyOn(popup, 'showAlert').mockImplementation((title, text) => {
+    told.push(`${title}: ${text}`);
+    return Promise.resolve();
+  });
+  const rates = device.get(RateProvider);
+  for (const coin of COINS) await rates.whenRatesAvailable(coin);
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
+afterAll(() => services.leave());
+
+async function linkCard(): Promise<string> {
+  const email = `${Math.random()}@example.com`;
+  const { link } = await services.inviteToAccount({ email });
+  const secret = new URL(link).searchParams.get('secret')!;
+  const accounts = device.get(QuenroAccountProvider);
+  const context = await new Promise<ApiContext>((resolve) =>
+    accounts.pair({ secret, email }, '', (_error, _paired, context) => resolve(context!)),
+  );
+  return new Promise((resolve) =>
+    device.get(QuenroCardProvider).sync(context, (_error, cards) => resolve(cards![0].id)),
+  );
+}
+
+async function fund(coin: CoinCode, amount: number | string): Promise<Wallet> {
+  const wallet = await device.createWallet({ coin });
+  await services.fund(coin, await device.get(WalletProvider).getAddress(wallet), amount);
+  await services.mine(coin);
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  return wallet;
+}
+
+function open(amount: number | null, currency = 'USD'): QuenroCardTopUpPage {
+  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  told = [];
+  const stack = {
+    pop: () => told.push('back'),
+    popToRoot: () => Promise.resolve(),
+    push: (name: string) => told.push(name),
+  };
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: stack }],
+    parent: environmentInjector,
+  });
+  const page = createComponent(QuenroCardTopUpPage, { environmentInjector, elementInjector });
+  const params = { id: cardId, amount, currency, useSendMax: amount === null };
+  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
+  page.instance.ngOnInit();
+  page.instance.ionViewWillEnter();
+  return page.instance;
+}
+
+/** Ends when the payment can be approved, or why not was told. */
+async function choose(page: QuenroCardTopUpPage, wallet: Wallet): Promise<void> {
+  await vi.waitFor(() => expect(told).toContain('wallets'));
+  told = [];
+  page.onWalletSelect(wallet);
+  await vi.waitFor(() => expect(page.details() ?? told[0]).toBeDefined(), 10_000);
+}
+
+function balance(): Promise<number> {
+  return new Promise((resolve) =>
+    device
+      .get(QuenroCardProvider)
+      .updateHistory(cardId, {}, (_error, history?: CardHistory) =>
+        resolve(Number(history?.currentCardBalance)),
+      ),
+  );
+}
+
+it.each([
+  ['btc', 9_000_000, 25, 'USD', '25.00 USD'],
+  ['bch', 900_000_000, 0.1, 'BCH', '0.10 BCH'],
+  ['nvx', 90_000_000_000, 25, 'USD', '25.00 USD'],
+  ['eth', '2000000000000000001', 0.01, 'ETH', '0.01 ETH'],
+] as const)('pays from a wallet of %s, once', async (coin, funds, amount, currency, text) => {
+  const wallet = await fund(coin, funds);
+  const page = open(amount, currency);
+  await choose(page, wallet);
+  const value = page.details()!.amount;
+  await Promise.all([page.topUpConfirm(), page.topUpConfirm()]);
+  await page.topUpConfirm();
+  expect(told).toEqual([`Load ${text}`, 'Funds were added to debit card', 'QuenroCardPage']);
+  await services.mine(coin);
+  expect(await balance()).toBeCloseTo(220.55 + value, 0);
+});
+
+it.each([
+  ['btc', 2_123_456],
+  ['eth', '1234567890123456789'],
+] as const)('pays all that a wallet of %s can send', async (coin, funds) => {
+  const wallet = await fund(coin, funds);
+  const page = open(null);
+  await choose(page, wallet);
+  await page.topUpConfirm();
+  expect(told.at(-1)).toBe('QuenroCardPage');
+  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  expect(balance.totalAmount / Number(funds)).toBeLessThan(0.001);
+});
+
+it('tells why a card can not be topped up, and what can be done then', async () => {
+  open(25);
+  await vi.waitFor(() => expect(told).toEqual(['Error: No wallets available', 'back']));
+  const poor = await fund('btc', 700);
+  const wallet = await fund('btc', 9_000_000);
+  await choose(open(null), poor);
+  await vi.waitFor(() => expect(told).toEqual(['Error: Insufficient funds for fee', 'wallets']));
+  await choose(open(25), poor);
+  expect(told).toEqual(['Could not create transaction: Insufficient funds']);
+
+  const page = open(25);
+  await choose(page, wallet);
+  await services.fail({ path: 'broadcast', status: 500 });
+  await page.topUpConfirm();
+  expect(told).toEqual(['Load 25.00 USD', expect.stringMatching(/^Could not send transaction: /)]);
+  expect(page.wallet).toBeUndefined();
+  expect(await balance()).toBe(220.55);
+});
