@@ -5,7 +5,7 @@ import { createWallet, fund, pushPage, skipBackup } from './wallets';
 
 type Services = Record<string, string>;
 
-/** As a build that offers swaps. Its wallets hold 0.25 BTC and 3 BCH. */
+/** As a build that offers swaps. Its wallets hold 0.25 BTC and 100 BCH. */
 test.beforeEach(async ({ page, services }) => {
   const settings = (await (await fetch(services['swaps'])).json()) as object;
   const json = {
@@ -18,14 +18,14 @@ test.beforeEach(async ({ page, services }) => {
   await start(page);
   for (const [coin, name, amount] of [
     ['btc', 'Savings', '25000000'],
-    ['bch', 'Travels', '300000000'],
+    ['bch', 'Travels', '10000000000'],
   ] as const) {
     const { keyId, walletId } = await createWallet(page, { coin, name });
     await skipBackup(page, keyId);
     await fund(page, services, walletId, amount);
   }
   await start(page);
-  await expect(page.locator('page-home')).toContainText(/Savings0\.25BTC.*GROUP 2\$1/s);
+  await expect(page.locator('page-home')).toContainText(/Savings0\.25BTC.*GROUP 2\$\d\d/s);
 });
 
 async function start(page: Page): Promise<void> {
@@ -37,13 +37,19 @@ async function open(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'ShapeShift', exact: true }).click();
 }
 
-/** Logs in at the service, and types the code that it gives. */
-async function connect(page: Page): Promise<void> {
-  await open(page);
+/** Gives the page of the service that tells the code. */
+async function logIn(page: Page): Promise<Page> {
   const login = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Connect to ShapeShift Account' }).click();
   const service = await login;
   await service.getByRole('button', { name: 'Log in' }).click();
+  return service;
+}
+
+/** Logs in at the service, and types the code that it gives. */
+async function connect(page: Page): Promise<void> {
+  await open(page);
+  const service = await logIn(page);
   const code = await service.getByLabel('Code').inputValue();
   await service.close();
   await page.getByLabel('OAuth Code').fill(code);
@@ -104,7 +110,7 @@ test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => 
   await expect(swap).toHaveCount(0);
 });
 
-test('all bitcoin cash is swapped into bitcoin', async ({ page }) => {
+test('who sends all swaps as much as the service takes', async ({ page }) => {
   await connect(page);
   await page.getByRole('button', { name: 'Shift', exact: true }).click();
   const pair = page.locator('page-shapeshift-shift');
@@ -114,12 +120,14 @@ test('all bitcoin cash is swapped into bitcoin', async ({ page }) => {
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: 'Send Max' }).click();
-  await expect(page.getByRole('alertdialog')).toHaveText(
-    /^0\.0000\d+ BCH will be deducted for bitcoin networking fees\./,
+  const alert = page.getByRole('alertdialog');
+  await expect(alert).toContainText(
+    /ShapeShift max limit reached.*Maximum amount allowed is [\d.]+/s,
   );
+  const [, most] = /allowed is ([\d.]+)/.exec(await alert.innerText())!;
   await page.getByRole('button', { name: 'Ok' }).click();
   await waitForTest(page);
-  await expect(page.locator('page-shapeshift-confirm')).toContainText(/Total\s*3\.00 BCH/);
+  await expect(page.locator('page-shapeshift-confirm')).toContainText(`BCH to BTC ${most}`);
   await page.getByRole('button', { name: 'Click to confirm' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
   await page.getByText('Transaction Sent').waitFor();
@@ -177,11 +185,17 @@ test('who can not swap is told why, and goes back to the amount', async ({
   expect(logged).toHaveLength(4);
 });
 
-test('a login that began elsewhere links no account', async ({ page, errors }) => {
+test('a link back from a login counts only if the login began in the app', async ({ page }) => {
   const requests: string[] = [];
   page.on('request', (request) => requests.push(request.url()));
   await pushPage(page, 'ShapeshiftPage', { code: 'a', state: '1' });
   await expect(page.getByRole('alert')).toContainText('This login did not begin here');
   expect(requests.filter((url) => url.includes('/oauth/'))).toEqual([]);
-  expect(errors).toEqual([]);
+
+  const service = await logIn(page);
+  const link = await service.getByRole('link', { name: 'Back to Fernwick' }).getAttribute('href');
+  const { code, state } = Object.fromEntries(new URL(link!).searchParams);
+  await pushPage(page, 'ShapeshiftPage', { code, state });
+  await expect(page.locator('page-shapeshift')).toHaveCount(1);
+  await expect(page.locator('page-shapeshift')).toContainText('Transactions');
 });

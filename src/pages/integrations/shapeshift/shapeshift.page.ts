@@ -94,6 +94,8 @@ export class ShapeshiftPage {
   private readonly time = inject(TimeProvider);
   private readonly translate = inject(TranslateProvider);
   private isShown = false;
+  /** The page is shown again whenever its tab is. */
+  private isCodeUsed = false;
 
   /** Each wallet tells of the same block. */
   private readonly updateShift = debounce(() => this.updateAll(), 1000, { leading: true });
@@ -107,10 +109,11 @@ export class ShapeshiftPage {
     void this.statusBar.styleBlackOpaque();
     this.events.subscribe('twsEvent', this.onEvent);
     const code = this.code();
-    if (!code) {
+    if (!code || this.isCodeUsed) {
       this.init();
       return;
     }
+    this.isCodeUsed = true;
     this.shapeshift.getStoredToken((token) => {
       this.accessToken.set(token ?? null);
       if (token) {

@@ -29,7 +29,6 @@ import {
   type ShiftRecord,
   type ShiftStatus,
 } from '../../../../providers/shapeshift/shapeshift.provider';
-import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { plainAmount } from '../../../receive/payment-text';
 import { PaymentPage } from '../../../send/confirm/payment-page';
@@ -45,6 +44,8 @@ interface Prepared {
 
 /** The service tells a time in seconds or, above this, in milliseconds. */
 const MOST_SECONDS = 1e11;
+/** In ms. The list of swaps asks again. */
+const STATUS_TIMEOUT = 5000;
 
 const EXCLUDED = translatable({
   belowFee:
@@ -114,20 +115,23 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly shapeshift = inject(ShapeshiftProvider);
   private readonly txFormat = inject(TxFormatProvider);
-  private readonly twcErrors = inject(TwcErrorProvider);
 
   private accessToken = '';
   private rate = 0;
-  /** A second tap must not pay twice. */
-  private isConfirming = false;
+  /** A second tap must not pay twice, nor a look at another tab ask for a second offer. */
+  private isAtWork = false;
 
   constructor() {
     super();
     this.logger.info('Loaded: ShapeshiftConfirmPage');
   }
 
-  ionViewDidEnter(): void {
-    void this.prepare();
+  async ionViewDidEnter(): Promise<void> {
+    if (this.isAtWork) return;
+    this.isAtWork = true;
+    this.prepared.set(undefined);
+    await this.prepare();
+    this.isAtWork = false;
   }
 
   /** Both wallets were chosen before. */
@@ -288,7 +292,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
           : { feeLevel: this.fees.getCurrentFeeLevel() }),
       });
     } catch (cause) {
-      throw new Error(this.twcErrors.msg(cause), { cause });
+      throw new Error(this.twcError.msg(cause), { cause });
     }
   }
 
@@ -305,9 +309,9 @@ export class ShapeshiftConfirmPage extends PaymentPage {
 
   /** Asks once more, pays, and keeps the swap. */
   async confirmTx(): Promise<void> {
-    if (this.isConfirming) return;
+    if (this.isAtWork) return;
     // It stays true once the payment is made: the page is on its way out then.
-    this.isConfirming = true;
+    this.isAtWork = true;
     const prepared = this.prepared();
     if (!prepared) {
       await this.showErrorAndBack(this.translate.instant('Transaction has not been created'));
@@ -317,7 +321,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     if (!(await this.askToConfirm())) {
       this.endAttempt();
       this.hideSlideButton.set(false);
-      this.isConfirming = false;
+      this.isAtWork = false;
       return;
     }
     // Its timer may have stood still while the phone slept.
@@ -330,7 +334,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     try {
       await this.pay(prepared);
     } catch (error) {
-      this.logger.error(this.twcErrors.msg(error));
+      this.logger.error(this.twcError.msg(error));
       await this.showErrorAndBack(this.translate.instant('Could not send transaction'));
       return;
     }
@@ -361,27 +365,31 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
       if (refusal instanceof TX_ALREADY_BROADCASTED) return;
       // While nobody knows, the swap is kept: nothing else tells where the coins went.
-      if (refusal && !(refusal instanceof TX_NOT_FOUND)) await this.save(prepared);
+      if (refusal && !(refusal instanceof TX_NOT_FOUND))
+        await this.save(this.toShift(prepared.offer));
       throw error;
     } finally {
       this.onGoingProcess.clear();
     }
   }
 
-  private async saveShapeshiftData(prepared: Prepared): Promise<void> {
-    // Kept before the service is asked, which may take its time.
-    const shift = await this.save(prepared);
-    const status = await this.ask<ShiftStatus>((done) =>
-      this.shapeshift.getStatus(shift.address, this.accessToken, done),
-    ).catch(() => undefined);
-    if (status) await this.save(prepared, { ...shift, ...toStatus(status) });
+  private async saveShapeshiftData({ offer }: Prepared): Promise<void> {
+    const shift = this.toShift(offer);
+    // Kept before the service is asked, which may never answer.
+    await this.save(shift);
+    const status = await Promise.race([
+      this.ask<ShiftStatus>((done) =>
+        this.shapeshift.getStatus(shift.address, this.accessToken, done),
+      ).catch(() => undefined),
+      new Promise<undefined>((resolve) => setTimeout(resolve, STATUS_TIMEOUT)),
+    ]);
+    if (status) await this.save({ ...shift, ...toStatus(status) });
   }
 
-  private save(
-    { offer }: Prepared,
-    shift: ShiftRecord = {
-      address: offer.deposit,
-      withdrawal: offer.withdrawal,
+  private toShift({ deposit, withdrawal }: ShiftOffer): ShiftRecord {
+    return {
+      address: deposit,
+      withdrawal,
       date: Math.floor(Date.now() / 1000) * 1000,
       amount: this.texts()!.amount,
       rate: `${plain(this.rate)} ${this.coins().to} per ${this.coins().from}`,
@@ -392,13 +400,15 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       incomingType: null,
       outgoingCoin: null,
       outgoingType: null,
-    },
-  ): Promise<ShiftRecord> {
+    };
+  }
+
+  private save(shift: ShiftRecord): Promise<void> {
     return new Promise((resolve) =>
       this.shapeshift.saveShapeshift(shift, null, (error) => {
         if (error) this.logger.error('Could not save the shift:', error);
         else this.logger.debug(`Saved shift with status: ${shift.status}`);
-        resolve(shift);
+        resolve();
       }),
     );
   }
