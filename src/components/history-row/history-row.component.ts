@@ -7,7 +7,7 @@ import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
 import { type AddressBook, findContactName } from '../../providers/address-book/contacts';
-import type { CardConfig } from '../../providers/gift-card/gift-card.provider';
+import type { CardConfig } from '../../providers/gift-card/gift-card';
 import { TimeProvider } from '../../providers/time/time.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 

@@ -205,7 +205,10 @@ it.each([
   answer = accepted;
   const amountRange = { min: 1, max: 100 };
   vi.spyOn(TestBed.inject(GiftCardProvider), 'getCardConfig').mockResolvedValue({
+    name: 'shop',
+    logo: '',
     icon: '',
+    cardImage: '',
     displayName: 'Shop',
     currency: 'USD',
     minAmount: 1,

@@ -15,11 +15,8 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { StatusBar } from '../../../platform/status-bar/status-bar';
 import { DesktopShellProvider } from '../../../providers/desktop-shell/desktop-shell.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
-import {
-  CardConfig,
-  GiftCardProvider,
-  getActivationFee,
-} from '../../../providers/gift-card/gift-card.provider';
+import { type CardConfig, getActivationFee } from '../../../providers/gift-card/gift-card';
+import { GiftCardProvider } from '../../../providers/gift-card/gift-card.provider';
 import { listenForKeys } from '../../../providers/layers/listen-for-keys';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
@@ -208,12 +205,12 @@ export class AmountPage extends AmountEntry implements OnInit {
   private isFitForCard(card: CardConfig, skipActivationFeeAlert: boolean): boolean {
     const { currency, displayName, minAmount, maxAmount } = card;
     const amount = this.value();
-    if (amount < minAmount) {
+    if (minAmount && amount < minAmount) {
       const params = { minAmount, currency };
       void this.sheets.createInfoSheet('below-minimum-gift-card-amount', params).present();
       return false;
     }
-    if (amount > maxAmount) {
+    if (maxAmount && amount > maxAmount) {
       const params = { maxAmount, currency };
       void this.sheets.createInfoSheet('above-maximum-gift-card-amount', params).present();
       return false;

@@ -19,7 +19,8 @@ import { throttle } from '../../../models/throttle';
 import type { TxHistoryItem, Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { type AddressBook, findContactName } from '../../../providers/address-book/contacts';
-import { type CardConfig, GiftCardProvider } from '../../../providers/gift-card/gift-card.provider';
+import type { CardConfig } from '../../../providers/gift-card/gift-card';
+import { GiftCardProvider } from '../../../providers/gift-card/gift-card.provider';
 import { Overlay } from '../../../providers/overlay/overlay';
 
 const HISTORY_SHOW_LIMIT = 10;
