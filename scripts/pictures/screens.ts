@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { ADD } from './add';
 import { CONTACTS } from './contacts';
 import { AMOUNT } from './amount';
+import { EXCHANGE } from './exchange';
 import { HOME } from './home';
 import { IMPORT } from './import';
 import { INVOICES } from './invoice';
@@ -38,6 +39,7 @@ export const SCREENS: Screen[] = [
   ...MARKET,
   { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
   ...HOME,
+  ...EXCHANGE,
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
   { name: 'lock-pin', open: (page) => showModal(page, 'PinModalPage', { action: 'checkPin' }) },
   { name: 'lock-pin-new', open: (page) => typePins(page) },

@@ -5,6 +5,11 @@ declare global {
   }
 }
 
+export interface LoginPage {
+  title: string;
+  url: string;
+}
+
 /** What the desktop shell offers the app. */
 export interface DesktopBridge {
   readClipboard(): string;
@@ -13,6 +18,12 @@ export interface DesktopBridge {
 
   /** Opens an http, https or mailto address in the desktop's own program for it. */
   openExternal(url: string): void;
+
+  /**
+   * Opens a window of its own for a login at an outside service, and tells of each page that it
+   * shows. Gives the way to close it.
+   */
+  openLogin(url: string, onPage: (page: LoginPage) => void): () => void;
 
   /** Shows a notice of the system ("new-notification"). */
   showNotice(notice: { title: string; body: string }): void;

@@ -8,6 +8,7 @@ import {
   protocol,
   safeStorage,
   shell,
+  type WebContents,
 } from 'electron';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -92,10 +93,49 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
     return { action: 'deny' };
   });
   webContents.ipc.on('protect-content', (_event, on: boolean) => window.setContentProtection(on));
+  offerLogin(webContents);
   // Only this window's page is answered.
   answer(webContents.ipc);
   await window.loadURL(`${ORIGIN}/index.html`);
   return window;
+}
+
+/** A second window, whose pages reach nothing of the desktop. */
+function offerLogin(app: WebContents): void {
+  let login: BrowserWindow | undefined;
+  const close = () => {
+    login?.destroy();
+    login = undefined;
+  };
+  app.ipc.on('open-login', (_event, url: string) => {
+    close();
+    if (!isWebAddress(url)) return;
+    const window = new BrowserWindow({
+      width: 480,
+      height: 720,
+      alwaysOnTop: true,
+      center: true,
+      show: false,
+      autoHideMenuBar: true,
+      webPreferences: { contextIsolation: true, sandbox: true },
+    });
+    login = window;
+    window.on('closed', () => {
+      if (login === window) login = undefined;
+    });
+    window.once('ready-to-show', () => {
+      window.show();
+      window.focus();
+    });
+    const { webContents } = window;
+    webContents.setWindowOpenHandler(() => ({ action: 'deny' }));
+    webContents.on('did-finish-load', () =>
+      app.send('login-page', { title: webContents.getTitle(), url: webContents.getURL() }),
+    );
+    window.loadURL(url).catch(logFailure);
+  });
+  app.ipc.on('close-login', close);
+  app.on('destroyed', close);
 }
 
 /** The other side of preload.ts. */
@@ -131,9 +171,12 @@ function answer(ipc: IpcMain): void {
 
 /** Anything else than these could start a program or open a file of the desktop. */
 function openExternal(url: string): void {
-  const { protocol } = URL.parse(url) ?? {};
-  if (!['http:', 'https:', 'mailto:'].includes(protocol ?? '')) return;
+  if (!isWebAddress(url) && !/^mailto:/i.test(url)) return;
   shell.openExternal(url).catch(logFailure);
+}
+
+function isWebAddress(url: string): boolean {
+  return ['http:', 'https:'].includes(URL.parse(url)?.protocol ?? '');
 }
 
 function logFailure(error: Error): void {

@@ -7,7 +7,6 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import type { CoinCode } from 'wallet-client';
 
 /**
  * Placeholders for pages that others open already. Whoever builds one takes it out of here and gives
@@ -28,14 +27,6 @@ const frame = {
   `,
 };
 
-@Component({ selector: 'page-coinbase', imports: frame.imports, template: frame.template })
-export class CoinbasePage {
-  /** Of a login, as the link back to the app holds them. */
-  readonly code = input<string | null>();
-  readonly state = input<string | null>();
-  protected readonly title = 'Coinbase';
-}
-
 @Component({
   selector: 'page-confirm-card-purchase',
   imports: frame.imports,
@@ -48,22 +39,6 @@ export class ConfirmCardPurchasePage {
   protected readonly title = 'Confirm Purchase';
 }
 
-@Component({ selector: 'page-buy-coinbase', imports: frame.imports, template: frame.template })
-export class BuyCoinbasePage {
-  readonly amount = input.required<number>();
-  readonly currency = input.required<string>();
-  readonly coin = input.required<CoinCode>();
-  protected readonly title = 'Buy';
-}
-
-@Component({ selector: 'page-sell-coinbase', imports: frame.imports, template: frame.template })
-export class SellCoinbasePage {
-  readonly amount = input.required<number>();
-  readonly currency = input.required<string>();
-  readonly coin = input.required<CoinCode>();
-  protected readonly title = 'Sell';
-}
-
 @Component({
   selector: 'page-gift-cards-settings',
   imports: frame.imports,
@@ -71,9 +46,4 @@ export class SellCoinbasePage {
 })
 export class GiftCardsSettingsPage {
   protected readonly title = 'Gift Cards';
-}
-
-@Component({ selector: 'page-coinbase-settings', imports: frame.imports, template: frame.template })
-export class CoinbaseSettingsPage {
-  protected readonly title = 'Coinbase';
 }

@@ -39,6 +39,18 @@ describe('DateFormat', () => {
   });
 
   it.each([
+    [0, /^Today, 12:30 pm$/],
+    [-1, /^Yesterday, 12:30 pm$/],
+    [1, /^Tomorrow, 12:30 pm$/],
+    [-3, /^\w+day, 12:30 pm$/],
+    [-7, /^\w{3} \d+, \d{4}$/],
+  ])('names the day that is %d days away', (days, text) => {
+    const time = new Date();
+    time.setDate(time.getDate() + days);
+    expect(TestBed.inject(DateFormat).calendar(time.setHours(12, 30))).toMatch(text);
+  });
+
+  it.each([
     [0.2, '12 seconds'],
     [1, '1 minute'],
     [20, '20 minutes'],

@@ -63,6 +63,19 @@ export class DateFormat {
     return `${this.month(date, language)} ${day}${ending} ${date.getFullYear()}, ${this.time(date)}`;
   }
 
+  /** "Yesterday, 03:07 pm", "Monday, 03:07 pm", or the date if it is more than a week away. */
+  calendar(time: number | Date, language = this.language): string {
+    this.clock();
+    const date = new Date(time);
+    const days = Math.round((startOfDay(date) - startOfDay(new Date())) / 86_400_000);
+    if (Math.abs(days) > 6) return this.date(date, language);
+    const day =
+      Math.abs(days) > 1
+        ? new Intl.DateTimeFormat(language, { weekday: 'long' }).format(date)
+        : new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(days, 'day');
+    return `${day[0].toLocaleUpperCase(language)}${day.slice(1)}, ${this.time(date)}`;
+  }
+
   private time(date: Date): string {
     const hours = date.getHours();
     const [hour, minute] = [hours % 12 || 12, date.getMinutes()].map(twoDigits);
@@ -87,6 +100,10 @@ export class DateFormat {
     const options = { style: 'unit', unit, unitDisplay: 'long', maximumFractionDigits: 1 } as const;
     return new Intl.NumberFormat(language, options).format(seconds / length);
   }
+}
+
+function startOfDay(date: Date): number {
+  return new Date(date).setHours(0, 0, 0, 0);
 }
 
 function twoDigits(count: number): string {

@@ -2,7 +2,7 @@ import { Turns } from '../../models/turns';
 import type { Logger } from '../logger/logger';
 import type { PersistenceProvider } from '../persistence/persistence.provider';
 import type { CoinbaseLink, CoinbaseProvider } from './coinbase.provider';
-import { type Callback, type CoinbaseTx, type Money, type Trade, ask } from './records';
+import { type CoinbaseTx, type Money, type Trade, ask } from './records';
 
 export type CoinbaseTxs = Record<string, CoinbaseTx>;
 

@@ -25,6 +25,11 @@ export class DesktopShellProvider {
     window.desktop!.openExternal(url);
   }
 
+  /** In a window of its own, whose pages it tells of. Gives the way to close it. */
+  openLogin(url: string, onPage: (page: { title: string; url: string }) => void): () => void {
+    return window.desktop!.openLogin(url, onPage);
+  }
+
   /** Takes the place of an earlier listener. */
   onOpenUrl(listener: (url: string) => void): void {
     window.desktop!.onOpenUrl(listener);

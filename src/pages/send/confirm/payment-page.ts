@@ -62,7 +62,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   /** On phones, the template names its slide control so. */
   private readonly slideButton = viewChild<{ isConfirmed(done: boolean): void }>('slideButton');
 
-  private lastAttempt?: { txp: Txp; wallet: Wallet };
+  protected lastAttempt?: { txp: Txp; wallet: Wallet };
 
   constructor() {
     super();

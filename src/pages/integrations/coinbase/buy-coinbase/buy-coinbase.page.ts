@@ -1,0 +1,123 @@
+import { Component } from '@angular/core';
+import type { Wallet } from '../../../../models/wallet';
+import type { CoinbaseLink } from '../../../../providers/coinbase/coinbase.provider';
+import {
+  type Answer,
+  type CoinbaseTx,
+  type Money,
+  type Trade,
+  ask,
+} from '../../../../providers/coinbase/records';
+import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
+
+/** Milliseconds until the exchange is asked for the transaction of a buy, and asked again. */
+const PAUSE = 10_000;
+const MOST_TRIES = 30;
+
+/** Buys bitcoin at the exchange, which sends them to a wallet once they are paid for. */
+@Component({
+  selector: 'page-buy-coinbase',
+  imports: TRADE_IMPORTS,
+  templateUrl: '../trade.page.html',
+})
+export class BuyCoinbasePage extends TradePage {
+  override readonly kind = 'buy';
+  protected override readonly noWallet = 'No wallets available';
+  protected override readonly texts = {
+    action: 'Buying',
+    wallet: 'Receive in',
+    method: 'Payment Method',
+    total: 'Total to pay',
+    confirm: 'Confirm purchase',
+  };
+
+  /** Bitcoin from the first choice of a wallet on, so that the fee is checked on what is bought. */
+  private bitcoin?: string;
+
+  protected override findWallets(): Wallet[] {
+    const network = this.coinbase.getNetwork();
+    return this.profileProvider.getWallets({ onlyComplete: true, network, coin: this.coin() });
+  }
+
+  onWalletSelect(wallet: Wallet): void {
+    void this.prepare(wallet).catch((error) => this.showErrorAndBack(error));
+  }
+
+  private async prepare(wallet: Wallet): Promise<void> {
+    this.wallet = wallet;
+    const { amountSat, amountUnitStr } = this.txFormat.parseAmount(
+      this.coin(),
+      this.bitcoin ?? this.amount(),
+      this.bitcoin ? 'BTC' : this.currency(),
+    );
+    const bitcoin = (Number(amountSat) / 1e8).toFixed(8);
+    this.bitcoin = bitcoin;
+    this.amountUnitStr.set(amountUnitStr);
+    this.onGoingProcess.set('calculatingFee');
+    await ask((cb) => this.coinbase.checkEnoughFundsForFee(bitcoin, cb));
+    this.onGoingProcess.clear();
+    await this.processPaymentInfo();
+  }
+
+  protected override order() {
+    return { amount: this.bitcoin!, currency: 'BTC' };
+  }
+
+  protected override loadPrice(accessToken: string): void {
+    const currency = this.coinbase.getAvailableCurrency();
+    this.coinbase.buyPrice(accessToken, currency, (error, answer) => {
+      if (!error) this.price.set(answer?.data);
+    });
+  }
+
+  protected override feeRow(type: string, amount: Money) {
+    return { label: `${type.charAt(0).toUpperCase()}${type.slice(1)} fee`, amount: textOf(amount) };
+  }
+
+  override confirm(): Promise<void> {
+    return this.buyConfirm();
+  }
+
+  buyConfirm(): Promise<void> {
+    const question = `Buy bitcoin for ${this.amountUnitStr()}`;
+    return this.approve(question, 'buyingBitcoin', async () => {
+      const link = await this.link();
+      const { data } = await this.trade(link, { commit: true });
+      await this.processBuyTx(await this._processBuyOrder(data, link), link);
+    });
+  }
+
+  /** The exchange makes the transaction of a buy a little later. */
+  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<string> {
+    const { accessToken, accountId } = link;
+    let buy = placed;
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      await new Promise((resolve) => setTimeout(resolve, PAUSE));
+      if (!buy.transaction?.id) {
+        const answer = await ask<Answer<Trade>>((cb) =>
+          this.coinbase.getBuyOrder(accessToken, accountId, placed.id!, cb),
+        );
+        buy = answer.data;
+      }
+      if (buy.transaction?.id) return buy.transaction.id;
+    }
+    throw new Error(
+      'Coinbase is still working on your purchase. The bitcoin will stay in your Coinbase account.',
+    );
+  }
+
+  /** From here on the purchase goes on by itself. */
+  private async processBuyTx(id: string, { accessToken, accountId }: CoinbaseLink): Promise<void> {
+    const { data } = await ask<Answer<CoinbaseTx>>((cb) =>
+      this.coinbase.getTransaction(accessToken, accountId, id, cb),
+    );
+    const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
+    this.logger.debug('Saving transaction to process later...');
+    const tx = { ...data, toAddr, status: 'pending' };
+    await ask((cb) => this.coinbase.savePendingTransaction(tx, {}, cb));
+    await this.finish(
+      'Bought',
+      'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
+    );
+  }
+}

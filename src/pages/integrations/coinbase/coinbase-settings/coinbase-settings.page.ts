@@ -1,0 +1,119 @@
+import { Component, OnInit, inject, signal } from '@angular/core';
+import {
+  IonBackButton,
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonListHeader,
+  IonSpinner,
+  IonTitle,
+  IonToggle,
+  IonToolbar,
+} from '@ionic/angular';
+import {
+  ExpandableHeaderComponent,
+  ExpandableHeaderPrimaryComponent,
+} from '../../../../components/expandable-header/expandable-header.component';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import { RevealAtScrollPosition } from '../../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
+import { TranslatePipe } from '../../../../pipes/translate.pipe';
+import {
+  type CoinbaseLink,
+  CoinbaseProvider,
+} from '../../../../providers/coinbase/coinbase.provider';
+import {
+  type ExchangeAccount,
+  type ExchangeUser,
+  ask,
+} from '../../../../providers/coinbase/records';
+import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { HomeIntegrationsProvider } from '../../../../providers/home-integrations/home-integrations.provider';
+import { Logger } from '../../../../providers/logger/logger';
+import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { exchangeErrorText, isRevoked } from '../exchange-errors';
+
+/** Shows the linked account of the exchange, and lets it go. */
+@Component({
+  selector: 'page-coinbase-settings',
+  imports: [
+    ExpandableHeaderComponent,
+    ExpandableHeaderPrimaryComponent,
+    IonBackButton,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonSpinner,
+    IonTitle,
+    IonToggle,
+    IonToolbar,
+    RevealAtScrollPosition,
+    TranslatePipe,
+  ],
+  templateUrl: './coinbase-settings.page.html',
+})
+export class CoinbaseSettingsPage implements OnInit {
+  private readonly coinbase = inject(CoinbaseProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly integrations = inject(HomeIntegrationsProvider);
+  private readonly logger = inject(Logger);
+  private readonly popup = inject(PopupProvider);
+  private readonly stack = inject(PageStack);
+
+  readonly showInHome = signal(this.integrations.shouldShowInHome('coinbase'));
+  readonly loading = signal(true);
+  readonly coinbaseAccount = signal<ExchangeAccount | undefined>(undefined);
+  readonly coinbaseUser = signal<ExchangeUser | undefined>(undefined);
+
+  ngOnInit(): void {
+    void this.load();
+  }
+
+  showInHomeSwitch(show: boolean): void {
+    this.showInHome.set(show);
+    this.integrations.updateConfig('coinbase', show);
+    this.config.set({ showIntegration: { coinbase: show } });
+  }
+
+  async revokeToken(): Promise<void> {
+    const question = 'Are you sure you would like to log out of your Coinbase account?';
+    if (!(await this.popup.showConfirm('Coinbase', question))) return;
+    this.coinbase.logout();
+    this.showInHomeSwitch(false);
+    await this.stack.popToRoot();
+  }
+
+  private async load(): Promise<void> {
+    let link: CoinbaseLink | undefined;
+    try {
+      link = await ask<CoinbaseLink | undefined>((cb) => this.coinbase.init(cb));
+    } catch (error) {
+      this.loading.set(false);
+      this.logger.error('Could not connect to the exchange:', exchangeErrorText(error));
+      await this.popup.showAlert('Error connecting to Coinbase', exchangeErrorText(error));
+      if (!isRevoked(error)) return;
+      this.coinbase.logout();
+      await this.stack.popToRoot({ animated: false });
+      return;
+    }
+    if (!link) {
+      this.loading.set(false);
+      return;
+    }
+    const { accessToken, accountId } = link;
+    // Failures are in the log already, and leave their part of the page out.
+    this.coinbase.getAccount(accessToken, accountId, (_error, accounts) => {
+      this.loading.set(false);
+      this.coinbaseAccount.set(accounts?.data.at(0));
+    });
+    this.coinbase.getCurrentUser(accessToken, (_error, user) => this.coinbaseUser.set(user?.data));
+  }
+}

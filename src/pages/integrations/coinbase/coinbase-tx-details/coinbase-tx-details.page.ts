@@ -1,0 +1,88 @@
+import { Component, computed, inject, input } from '@angular/core';
+import {
+  IonButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonItem,
+  IonLabel,
+  IonList,
+  IonTitle,
+  IonToolbar,
+} from '@ionic/angular';
+import { DateFormat } from '../../../../platform/date-format/date-format';
+import { CoinbaseProvider } from '../../../../providers/coinbase/coinbase.provider';
+import type { CoinbaseTx } from '../../../../providers/coinbase/records';
+import { Overlay } from '../../../../providers/overlay/overlay';
+import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { isPurchase, isSale, signedAmount } from '../operation-texts';
+
+/** A stored buy or sale at the exchange. One that failed can be removed. */
+@Component({
+  selector: 'page-coinbase-tx-details',
+  imports: [
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonTitle,
+    IonToolbar,
+  ],
+  templateUrl: './coinbase-tx-details.page.html',
+})
+export class CoinbaseTxDetailsPage {
+  readonly tx = input.required<CoinbaseTx>();
+  /** True once the operation was removed. */
+  updateRequired?: boolean;
+
+  readonly overlay = inject<Overlay<{ updateRequired?: boolean }>>(Overlay);
+  protected readonly dates = inject(DateFormat);
+  private readonly coinbase = inject(CoinbaseProvider);
+  private readonly popup = inject(PopupProvider);
+
+  protected readonly signedAmount = signedAmount;
+
+  protected readonly marker = computed(() => {
+    const tx = this.tx();
+    const isCompleted = tx.status === 'completed';
+    if (isPurchase(tx)) return isCompleted ? 'bought' : 'bought-pending';
+    if (isCompleted) return tx.type === 'sell' ? 'sold' : undefined;
+    return isSale(tx) ? 'sold-pending' : undefined;
+  });
+
+  protected readonly headline = computed(() => {
+    const { type, status, to, from } = this.tx();
+    if (status === 'completed') return type === 'sell' ? 'Sold' : 'Bought';
+    if (type === 'buy') return 'Buying bitcoin';
+    if (type === 'sell') return 'Selling bitcoin';
+    if (to) return 'Receiving purchased bitcoin';
+    return from ? 'Sending bitcoin to sell' : '';
+  });
+
+  protected readonly errors = computed(() => {
+    const { errors } = Object(this.tx().error) as { errors?: unknown };
+    return Array.isArray(errors) ? errors.map(({ message }: { message: string }) => message) : [];
+  });
+
+  async remove(): Promise<void> {
+    this.coinbase.setCredentials();
+    this.updateRequired = false;
+    const question = 'Are you sure you want to remove this transaction?';
+    if (!(await this.popup.showConfirm(null, question))) return;
+    this.coinbase.savePendingTransaction(this.tx(), { remove: true }, () => {
+      this.updateRequired = true;
+      this.close();
+    });
+  }
+
+  close(): void {
+    void this.overlay.dismiss({ updateRequired: this.updateRequired });
+  }
+
+  protected toDate(time: string): Date {
+    return new Date(time);
+  }
+}
