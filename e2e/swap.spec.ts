@@ -56,10 +56,12 @@ async function connect(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Connect to ShapeShift Account' }).click();
   await expect(page.locator('page-shapeshift')).toHaveCount(0);
   await open(page);
+  await expect(page.locator('page-shapeshift')).toContainText('Transactions');
+  await passTenSeconds(page);
 }
 
-/** The link to the account is tested every ten seconds at most. */
-async function waitForTest(page: Page): Promise<void> {
+/** The link to the account is tested every ten seconds at most: who asks sooner has to wait. */
+async function passTenSeconds(page: Page): Promise<void> {
   await page.clock.fastForward(10_000);
 }
 
@@ -71,6 +73,7 @@ async function enterAmount(page: Page, amount: string): Promise<void> {
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.locator('page-amount')).toBeVisible();
   await page.keyboard.type(amount);
+  await passTenSeconds(page);
   await page.keyboard.press('Enter');
 }
 
@@ -85,20 +88,19 @@ async function mine(services: Services, coin: string): Promise<void> {
 test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => {
   await connect(page);
   await enterAmount(page, '0.01');
-  await waitForTest(page);
   const confirm = page.locator('page-shapeshift-confirm');
   await expect(confirm).toContainText(/A total of 0\.01 BTC .* will be exchanged for \d\.\d+ BCH/);
   await page.getByRole('button', { name: 'Click to confirm' }).dblclick();
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('Transaction Sent')).toBeVisible();
+  await passTenSeconds(page);
   await page.getByRole('button', { name: 'OK' }).click();
-  await waitForTest(page);
 
   const swap = page.locator('page-shapeshift ion-item');
   await expect(swap).toHaveText(/BTC to BCH\s*Pending\s*0\.01 BTC/);
   await expect(async () => {
     await mine(services, 'btc');
-    await waitForTest(page); // Of the news too.
+    await passTenSeconds(page); // News are asked for now and then.
     await expect(swap).toContainText('Completed', { timeout: 3000 });
   }).toPass();
 
@@ -125,14 +127,14 @@ test('who sends all swaps as much as the service takes', async ({ page }) => {
     /ShapeShift max limit reached.*Maximum amount allowed is [\d.]+/s,
   );
   const [, most] = /allowed is ([\d.]+)/.exec(await alert.innerText())!;
+  await passTenSeconds(page);
   await page.getByRole('button', { name: 'Ok' }).click();
-  await waitForTest(page);
   await expect(page.locator('page-shapeshift-confirm')).toContainText(`BCH to BTC ${most}`);
   await page.getByRole('button', { name: 'Click to confirm' }).click();
   await page.getByRole('button', { name: 'OK' }).click();
   await page.getByText('Transaction Sent').waitFor();
+  await passTenSeconds(page);
   await page.getByRole('button', { name: 'OK' }).click();
-  await waitForTest(page);
   await expect(page.locator('page-shapeshift ion-item')).toContainText('BCH to BTC');
 });
 
@@ -161,16 +163,16 @@ test('who can not swap is told why, and goes back to the amount', async ({
     body: { error: { message: 'Closed for repairs' } },
   });
   await page.keyboard.type('0.01');
+  await passTenSeconds(page);
   await page.keyboard.press('Enter');
-  await waitForTest(page);
   await expect(alert).toContainText('Closed for repairs');
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect(confirm).toHaveCount(0);
 
   await fail();
   await page.keyboard.type('0.01');
+  await passTenSeconds(page);
   await page.keyboard.press('Enter');
-  await waitForTest(page);
   const button = page.getByRole('button', { name: 'Click to confirm' });
   await expect(button).toBeEnabled();
   // The offer runs out while the question is open.

@@ -62,6 +62,13 @@ const WALLETS = [
 }));
 
 export const SWAP: Screen[] = [
+  {
+    name: 'swap-home',
+    open: async (page) => {
+      await start(page);
+      await page.getByRole('button', { name: 'ShapeShift' }).scrollIntoViewIfNeeded();
+    },
+  },
   { name: 'swap-unlinked', open: (page) => openSwaps(page) },
   {
     name: 'swap-code',
