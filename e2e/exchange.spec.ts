@@ -1,4 +1,5 @@
 import { type Page, expect } from '@playwright/test';
+import { PROFILE, test as onPhone } from './phone';
 import { test } from './test';
 import { createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
 
@@ -107,3 +108,35 @@ test('what a wallet sends to the exchange is sold', async ({ page, services }) =
   await pushPage(page, 'CoinbasePage');
   await expect(page.getByRole('button', { name: 'Connect Coinbase Account' })).toBeVisible();
 });
+
+onPhone(
+  'on a phone the login leads back, but no other link does',
+  async ({ page, phone, services, errors }) => {
+    phone.files.set('profile', PROFILE);
+    await start(page);
+    await pushPage(page, 'CoinbasePage');
+    await phone.openUrl('fernwick://coinbase?code=of-somebody-else&state=made-up');
+    await expect(page.getByText('This login was not started here')).toBeVisible();
+    expect(errors.splice(0)).toHaveLength(1);
+    await page.getByRole('button', { name: 'Ok' }).click();
+    await page.getByRole('button', { name: 'back' }).last().click();
+    await expect(page.locator('page-coinbase')).toHaveCount(1);
+
+    const opened = page.waitForEvent('popup');
+    await page.getByRole('button', { name: 'Connect Coinbase Account' }).click();
+    const login = await opened;
+    await login.waitForURL(/authorize/);
+    const { pathname, search } = new URL(login.url());
+    await login.close();
+    const answer = await fetch(services['exchange'] + pathname + search, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: '{"email":"ann@example.com"}',
+    });
+    const query = new URLSearchParams((await answer.json()) as Record<string, string>);
+    await page.waitForTimeout(500); // The app ignores links that come at once.
+    await phone.openUrl(`fernwick://coinbase?${query}`);
+    await expect(page.locator('page-coinbase').last()).toContainText('/BTC');
+    await expect(page.locator('page-coinbase')).toHaveCount(1);
+  },
+);

@@ -12,6 +12,8 @@ export const desktop = {
   /** What the shell offers the page. */
   bridge: undefined as unknown as DesktopBridge,
   window: undefined as unknown as BrowserWindow,
+  /** The window for a login, which has nothing of the shell. */
+  login: undefined as BrowserWindow | undefined,
   /** Asks for a window as the page does. */
   openWindow: undefined as unknown as WindowOpenHandler,
   /** Asks for a file as the page does. */
@@ -36,15 +38,31 @@ class FakeIpc extends EventEmitter {
 
 export class BrowserWindow extends EventEmitter {
   readonly isMinimized = () => false;
+  readonly show = vi.fn();
+  readonly destroy = () => (desktop.login = undefined);
   readonly focus = () => this.emit('focus');
   readonly setContentProtection = vi.fn();
   readonly webContents = Object.assign(new EventEmitter(), {
     ipc: new FakeIpc(),
     send: (channel: string, ...args: unknown[]) => ipcRenderer.emit(channel, {}, ...args),
-    setWindowOpenHandler: (handler: WindowOpenHandler) => (desktop.openWindow = handler),
+    setWindowOpenHandler: (handler: WindowOpenHandler) => {
+      if (this.options.webPreferences.preload) desktop.openWindow = handler;
+    },
+    getTitle: () => 'Log in',
+    getURL: () => this.url,
   });
+  private url = '';
 
-  async loadURL(): Promise<void> {
+  constructor(private readonly options: { webPreferences: { preload?: string } }) {
+    super();
+  }
+
+  async loadURL(url: string): Promise<void> {
+    this.url = url;
+    if (!this.options.webPreferences.preload) {
+      desktop.login = this;
+      return;
+    }
     desktop.window = this;
     await import('./preload');
   }

@@ -65,6 +65,18 @@ it('stays on the app, and opens no second window', () => {
   expect(desktop.openWindow({ url: 'https://example.org' })).toEqual({ action: 'deny' });
 });
 
+it('opens a window for a login, and tells of its pages', () => {
+  const onPage = vi.fn();
+  desktop.bridge.openLogin('file:///etc/passwd', onPage);
+  expect(desktop.login).toBeUndefined();
+  const url = 'https://example.org/login';
+  const close = desktop.bridge.openLogin(url, onPage);
+  desktop.login!.webContents.emit('did-finish-load');
+  expect(onPage.mock.calls).toEqual([[{ title: 'Log in', url }]]);
+  close();
+  expect(desktop.login).toBeUndefined();
+});
+
 it('reaches clipboard, notices, window and focus', async () => {
   const { bridge } = desktop;
   bridge.writeClipboard('copied');

@@ -111,10 +111,13 @@ export class CoinbasePage {
   });
 
   private isShown = false;
+  /** The page may be shown again. */
+  private isCodeUsed = false;
 
   ionViewWillEnter(): void {
     this.isShown = true;
-    const code = this.code();
+    const code = this.isCodeUsed ? undefined : this.code();
+    this.isCodeUsed = true;
     this.coinbase.getStoredToken((token) => {
       if (code && !token) void this.submitOauthCode(code, this.state());
       else void this.init();

@@ -1,6 +1,10 @@
 import { Directive, computed, inject, input, signal } from '@angular/core';
-import { IonBackButton, IonButtons, IonContent, IonHeader, IonIcon } from '@ionic/angular';
 import {
+  IonBackButton,
+  IonButtons,
+  IonContent,
+  IonHeader,
+  IonIcon,
   IonItem,
   IonLabel,
   IonList,
@@ -112,8 +116,14 @@ export abstract class TradePage extends PaymentPage {
   });
 
   override ionViewWillEnter(): void {
+    const { wallet, wallets } = this;
     super.ionViewWillEnter();
     this.isShown = true;
+    if (this.hideSlideButton()) {
+      // A trade went on while the page was away.
+      Object.assign(this, { wallet, wallets });
+      return;
+    }
     this.wallets = this.findWallets();
     if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
     else void this.showErrorAndBack(this.noWallet);
