@@ -9,6 +9,8 @@ import { addFaultRoute, type Faults } from './faults';
 import { addNewsRoutes } from './news-site/routes';
 import { addAccountRoutes } from './payment-service/account-routes';
 import { Accounts } from './payment-service/accounts';
+import { GiftCards } from './payment-service/gift-cards/gift-cards';
+import { addGiftCardRoutes } from './payment-service/gift-cards/routes';
 import { Invoices } from './payment-service/invoices';
 import { addInvoiceRoutes } from './payment-service/routes';
 import { PORTS, PortName } from './ports';
@@ -82,6 +84,9 @@ export async function startServices(options: {
     const accounts = new Accounts({ file: join(dataDir, 'accounts.sqlite'), faults, invoices });
     stops.push(() => accounts.close());
     addAccountRoutes(payments, accounts);
+    const giftCards = new GiftCards({ file: join(dataDir, 'gift-cards.sqlite'), faults, invoices });
+    stops.push(() => giftCards.close());
+    addGiftCardRoutes(payments, giftCards);
     await listen('payments', payments);
 
     const exchange = new Exchange({ chains, file: join(dataDir, 'exchange.sqlite'), faults });

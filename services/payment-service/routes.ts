@@ -42,7 +42,10 @@ export function addInvoiceRoutes(app: FastifyInstance, invoices: Invoices): void
   });
   app.options('/*', (_request, reply) =>
     reply
-      .header('access-control-allow-headers', 'content-type, x-identity, x-signature')
+      .header(
+        'access-control-allow-headers',
+        'content-type, x-identity, x-signature, x-quenro-version',
+      )
       .status(204)
       .send(),
   );

@@ -46,6 +46,8 @@ const INTEGRATIONS: Partial<Record<IntegrationName, () => Promise<Type<Integrati
   debitcard: async () =>
     (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
   coinbase: async () => (await import('../providers/coinbase/coinbase.provider')).CoinbaseProvider,
+  giftcards: async () =>
+    (await import('../providers/gift-card/gift-card.provider')).GiftCardProvider,
   shapeshift: async () =>
     (await import('../providers/shapeshift/shapeshift.provider')).ShapeshiftProvider,
 };

@@ -1,43 +1,97 @@
-import { Injectable } from '@angular/core';
-import { type Observable, Subject, throwError } from 'rxjs';
+import { Injectable, inject } from '@angular/core';
+import { type Observable, Subject, defer, from, mergeMap } from 'rxjs';
+import { env } from '../../environments/environment';
+import { type HttpError, sendRequest } from '../../platform/http/http';
+import { AnalyticsProvider } from '../analytics/analytics.provider';
+import { AppProvider } from '../app/app.provider';
+import { ConfigProvider } from '../config/config.provider';
+import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
 import { InvoiceProvider } from '../invoice/invoice.provider';
-import type { CardConfig, CardOrder, CardPurchase, GiftCard } from './gift-card';
+import { PlatformProvider } from '../platform/platform.provider';
+import { TimeProvider } from '../time/time.provider';
+import {
+  appendFallbackImages,
+  filterDisplayableConfig,
+  getCardConfigFromApiConfigMap,
+} from './catalogue';
+import {
+  type AvailableCardMap,
+  type CardConfig,
+  type CardOrder,
+  type CardPurchase,
+  type GiftCard,
+  type StoredCardConfig,
+  sortByDisplayName,
+} from './gift-card';
+import { type GiftCardMap, GiftCardStore } from './gift-card-store';
 
-interface SaveOptions {
-  remove?: boolean;
-}
+type CardConfigMap = Record<string, CardConfig>;
+type EventParams = Record<string, string | number | boolean>;
 
-/** The gift cards that the payment service sells, and those that were bought. It is being built. */
+/** What old records lack, by brand. */
+const LEGACY_CURRENCIES = new Map([
+  ['Amazon.co.jp', 'JPY'],
+  ['Mercado Livre', 'BRL'],
+]);
+
+/** The gift cards that the payment service sells, and those that were bought. */
 @Injectable({ providedIn: 'root' })
 export class GiftCardProvider extends InvoiceProvider {
   /** Shown while the picture of a brand loads, and if it can't be loaded. */
   readonly fallbackIcon =
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAAyCAQAAAA38nkBAAAADklEQVR42mP4/4Vh8CEAkN9hd1k1EYgAAAAASUVORK5CYII=';
 
+  private readonly analytics = inject(AnalyticsProvider);
+  private readonly app = inject(AppProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly homeIntegrations = inject(HomeIntegrationsProvider);
+  private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  private readonly time = inject(TimeProvider);
+
+  private readonly store = new GiftCardStore(this.persistence, () => this.getNetwork());
   private readonly cardUpdatesSubject = new Subject<GiftCard>();
   /** Cards whose state has changed, once that is stored. */
   readonly cardUpdates$ = this.cardUpdatesSubject.asObservable();
+
+  // Each is read once while the app runs.
+  private availableCardsPromise?: Promise<CardConfig[]>;
+  private cachedApiCardConfigPromise?: Promise<Record<string, StoredCardConfig>>;
+  private availableCardMapPromise?: Promise<CardConfigMap>;
+
+  constructor() {
+    super();
+    this.logger.debug('GiftCardProvider initialized');
+  }
 
   // The catalogue
 
   /** What is sold now, by display name. Fails if the catalogue can't be fetched. */
   getAvailableCards(): Promise<CardConfig[]> {
-    return Promise.resolve([]);
+    return (this.availableCardsPromise ??= this.fetchAvailableCards());
   }
 
   /** What is sold now or was once sold, by display name. Never fails. */
-  getSupportedCards(): Promise<CardConfig[]> {
-    return Promise.resolve([]);
+  async getSupportedCards(): Promise<CardConfig[]> {
+    const [available, cached] = await Promise.all([
+      this.getAvailableCards().catch(() => []),
+      this.getCachedApiCardConfig().catch(() => ({})),
+    ]);
+    const names = new Set(available.map(({ name }) => name));
+    const others = Object.values<StoredCardConfig>(cached)
+      .filter(({ name }) => !names.has(name))
+      .map((card) => appendFallbackImages(card, env.paymentService))
+      .map((card) => ({ ...card, displayName: card.displayName || card.brand || card.name }));
+    return [...available, ...others].filter(filterDisplayableConfig).sort(sortByDisplayName);
   }
 
   /** By `name`. */
-  async getSupportedCardMap(): Promise<Record<string, CardConfig>> {
+  async getSupportedCardMap(): Promise<CardConfigMap> {
     return Object.fromEntries((await this.getSupportedCards()).map((card) => [card.name, card]));
   }
 
   /** By `name`, as it was when it was first needed. */
-  getCardConfigMap(): Promise<Record<string, CardConfig>> {
-    return this.getSupportedCardMap();
+  getCardConfigMap(): Promise<CardConfigMap> {
+    return (this.availableCardMapPromise ??= this.getSupportedCardMap());
   }
 
   /** Nothing for a brand that was never sold. */
@@ -46,36 +100,113 @@ export class GiftCardProvider extends InvoiceProvider {
   }
 
   /** Loads the pictures of the brands, one brand after the other. */
-  preloadImages(): Promise<void> {
-    return Promise.resolve();
+  async preloadImages(): Promise<void> {
+    try {
+      for (const { icon, cardImage } of await this.getSupportedCards()) {
+        await Promise.all([icon, cardImage].map(loadImage));
+      }
+    } catch {
+      // They load when they are shown.
+    }
+  }
+
+  private async fetchAvailableCards(): Promise<CardConfig[]> {
+    const availableCardMap = await this.fetchAvailableCardMap();
+    return getCardConfigFromApiConfigMap(availableCardMap, this.isPhoneShell)
+      .map((card) => ({ ...card, displayName: card.displayName || card.name }))
+      .filter(filterDisplayableConfig)
+      .sort(sortByDisplayName);
+  }
+
+  private async fetchAvailableCardMap(): Promise<AvailableCardMap> {
+    const answer = await sendRequest({
+      method: 'GET',
+      url: `${this.getApiPath()}/cards`,
+      headers: { 'x-quenro-version': this.app.info.version },
+    });
+    const availableCardMap = requireRecord(answer) as AvailableCardMap;
+    // The next start keeps the older one if it fails.
+    this.cacheApiCardConfig(availableCardMap).catch(() => undefined);
+    return availableCardMap;
+  }
+
+  /** Cards that were bought need their brand even when it is no longer sold. */
+  private async cacheApiCardConfig(availableCardMap: AvailableCardMap): Promise<void> {
+    const stored = await this.fetchCachedApiCardConfig();
+    const configs = getCardConfigFromApiConfigMap(availableCardMap, this.isPhoneShell);
+    const fresh = Object.fromEntries(configs.map((card) => [card.name, card]));
+    const changed = { ...stored, ...fresh };
+    if (stored && JSON.stringify(changed) === JSON.stringify(stored)) return;
+    await this.persistence.setGiftCardConfigCache(this.getNetwork(), changed);
+  }
+
+  private getCachedApiCardConfig(): Promise<Record<string, StoredCardConfig>> {
+    this.cachedApiCardConfigPromise ??= this.fetchCachedApiCardConfig().then((map) => map ?? {});
+    return this.cachedApiCardConfigPromise;
+  }
+
+  private fetchCachedApiCardConfig(): Promise<Record<string, StoredCardConfig> | undefined> {
+    return this.persistence.getGiftCardConfigCache(this.getNetwork());
   }
 
   /** Offers the cards on the home screen and in the settings. */
   register(): void {
-    throw new Error('Not yet built');
+    this.homeIntegrations.register({
+      name: 'giftcards',
+      title: 'Gift Cards',
+      icon: 'assets/img/gift-cards/gift-cards-icon.svg',
+      show: !!this.config.get().showIntegration.giftcards,
+    });
   }
 
-  // Analytics
-
-  logEvent(_eventName: string, _eventParams: Record<string, unknown>): void {
-    throw new Error('Not yet built');
+  logEvent(eventName: string, eventParams: EventParams): void {
+    if (this.getNetwork() === 'livenet') this.analytics.logEvent(eventName, eventParams);
   }
 
   /** Only for a brand with a discount that is shown. */
-  getDiscountEventParams(_cardConfig: CardConfig, _context?: string): Record<string, unknown> {
-    throw new Error('Not yet built');
+  getDiscountEventParams({ name, discounts }: CardConfig, context?: string): EventParams {
+    const { code, amount } = discounts![0];
+    return { brand: name, code, ...(context && { context }), percentage: amount };
   }
 
   // Purchases
 
   /** Orders a card, which is to be paid next. Fails with an `HttpError`. */
-  createQuenroInvoice(_purchase: CardPurchase): Promise<CardOrder> {
-    return Promise.reject(new Error('Not yet built'));
+  async createQuenroInvoice(purchase: CardPurchase): Promise<CardOrder> {
+    const { cardName, currency, amount, uuid, discounts, email } = purchase;
+    try {
+      const order = await this.post('pay', {
+        brand: cardName,
+        currency,
+        amount,
+        clientId: uuid,
+        discounts,
+        email,
+        transactionCurrency: purchase.buyerSelectedTransactionCurrency,
+      });
+      this.logger.info('Quenro Create Invoice: SUCCESS');
+      return order as CardOrder;
+    } catch (error) {
+      this.logger.error('Quenro Create Invoice: ERROR', JSON.stringify(purchase));
+      throw error;
+    }
   }
 
   /** Asks for the code of a card that was paid. Gives "PENDING" if it must be waited for. */
-  createGiftCard(_card: GiftCard): Promise<GiftCard> {
-    return Promise.reject(new Error('Not yet built'));
+  async createGiftCard(card: GiftCard): Promise<GiftCard> {
+    const { name, uuid: clientId, invoiceId, accessKey } = card;
+    const log = `${name} Gift Card Create/Update: `;
+    let answer: object = card;
+    try {
+      answer = await this.post('redeem', { brand: name, clientId, invoiceId, accessKey });
+    } catch (error) {
+      this.logger.error(log + (error as Error).message);
+      if (!mustWait(error)) throw error;
+    }
+    const { claimCode, claimLink } = answer as GiftCard;
+    const status = claimCode || claimLink ? 'SUCCESS' : 'PENDING';
+    this.logger.info(log + status);
+    return { ...card, ...answer, name, status };
   }
 
   /**
@@ -83,60 +214,167 @@ export class GiftCardProvider extends InvoiceProvider {
    * each card once its news are stored. Fails if an invoice can't be read.
    * @param force asks for all the cards.
    */
-  updatePendingGiftCards(_cards: GiftCard[], _force = false): Observable<GiftCard> {
-    return throwError(() => new Error('Not yet built'));
+  updatePendingGiftCards(cards: GiftCard[], force = false): Observable<GiftCard> {
+    return defer(() =>
+      from(cards.filter((card) => force || this.checkIfCardNeedsUpdate(card))),
+    ).pipe(
+      mergeMap((card) => this.redeem(card)),
+      mergeMap((card) => this.checkInvoice(card)),
+      mergeMap(async (card) => {
+        await this.saveGiftCard(card, { remove: card.status === 'expired' });
+        this.logger.debug('Gift card updated');
+        return card;
+      }),
+    );
   }
 
-  checkIfCardNeedsUpdate(_card: GiftCard): boolean {
-    throw new Error('Not yet built');
+  checkIfCardNeedsUpdate({ invoiceId, status, claimCode, claimLink, date }: GiftCard): boolean {
+    if (!invoiceId) return false;
+    if (['PENDING', 'UNREDEEMED', 'invalid'].includes(status)) return true;
+    if (!claimCode && !claimLink) return true;
+    return status === 'FAILURE' && this.time.withinPastDay(date);
+  }
+
+  private async redeem(card: GiftCard): Promise<GiftCard> {
+    try {
+      return await this.createGiftCard(card);
+    } catch (error) {
+      this.logger.error('Error creating gift card:', error);
+      const { name, invoiceId, amount, currency, date, status } = card;
+      const shown = { name, invoiceId, amount, currency, date, status };
+      this.logger.error('Gift card: ', JSON.stringify(shown, null, 4));
+      return { ...card, status: 'FAILURE' };
+    }
+  }
+
+  /** A card that is never paid will never come. */
+  private async checkInvoice(card: GiftCard): Promise<GiftCard> {
+    if (card.status !== 'PENDING') return card;
+    const { status } = await this.getQuenroInvoice(card.invoiceId);
+    return status === 'expired' || status === 'invalid' ? { ...card, status: 'expired' } : card;
+  }
+
+  private async post(operation: 'pay' | 'redeem', data: object): Promise<object> {
+    const url = `${this.getApiPath()}/${operation}`;
+    const headers = { 'Content-Type': 'application/json' };
+    return requireRecord(await sendRequest({ method: 'POST', url, headers, data }));
   }
 
   // What was bought
 
   /** Stores a card, and tells those who listen if its state has changed. */
-  saveGiftCard(_card: GiftCard, _options?: SaveOptions): Promise<void> {
-    return Promise.reject(new Error('Not yet built'));
+  async saveGiftCard(card: GiftCard, options?: { remove?: boolean }): Promise<void> {
+    const earlier = await this.store.save(card, options?.remove);
+    const saved = { ...earlier, ...card };
+    const hasChanged =
+      earlier?.status !== saved.status ||
+      !!earlier.archived !== !!saved.archived ||
+      earlier.barcodeImage !== saved.barcodeImage;
+    if (hasChanged && saved.status !== 'UNREDEEMED') this.cardUpdatesSubject.next(saved);
   }
 
   /** Stores a card without a word. */
-  saveCard(_card: GiftCard, _options?: SaveOptions): Promise<void> {
-    return Promise.reject(new Error('Not yet built'));
+  async saveCard(card: GiftCard, options?: { remove?: boolean }): Promise<void> {
+    await this.store.save(card, options?.remove);
   }
 
   /** Those of one brand, the newest first, with archived ones. */
-  getPurchasedCards(_cardName: string): Promise<GiftCard[]> {
-    return Promise.resolve([]);
+  async getPurchasedCards(cardName: string): Promise<GiftCard[]> {
+    const [configs, cards] = await Promise.all([
+      this.getCardConfigMap(),
+      this.store.getCardMap(cardName),
+    ]);
+    return getCardsFromInvoiceMap(cards, configs);
   }
 
   /** Those of all brands of that display name, the newest first, with archived ones. */
-  getAllCardsOfBrand(_displayName: string): Promise<GiftCard[]> {
-    return Promise.resolve([]);
+  async getAllCardsOfBrand(displayName: string): Promise<GiftCard[]> {
+    const brands = (await this.getSupportedCards()).filter(
+      (brand) => brand.displayName === displayName,
+    );
+    const cards = await Promise.all(brands.map(({ name }) => this.getPurchasedCards(name)));
+    return cards.flat().sort(sortByDescendingDate);
   }
 
   /** A list for each brand of which a card was bought. */
-  getPurchasedBrands(): Promise<GiftCard[][]> {
-    return Promise.resolve([]);
+  async getPurchasedBrands(): Promise<GiftCard[][]> {
+    const brands = await this.getSupportedCards();
+    const cards = await Promise.all(brands.map(({ name }) => this.getPurchasedCards(name)));
+    return cards
+      .filter(({ length }) => length)
+      .sort(([first], [second]) => sortByDisplayName(first, second));
   }
 
   /** Those of all brands, the newest first, without archived ones. */
-  getActiveCards(): Promise<GiftCard[]> {
-    return Promise.resolve([]);
+  async getActiveCards(): Promise<GiftCard[]> {
+    const [configs, cards] = await Promise.all([this.getCardConfigMap(), this.store.getIndex()]);
+    return cards ? getCardsFromInvoiceMap(cards, configs) : this.migrateAndFetchActiveCards();
   }
 
-  archiveCard(_card: GiftCard): Promise<void> {
-    return Promise.reject(new Error('Not yet built'));
+  private async migrateAndFetchActiveCards(): Promise<GiftCard[]> {
+    const brands = await this.getPurchasedBrands();
+    const cards = brands.flat().filter(({ archived }) => !archived);
+    // Without any brand, as on a first start without network, no card can be found yet.
+    if (Object.keys(await this.getCardConfigMap()).length) await this.store.setIndex(cards);
+    return cards;
   }
 
-  unarchiveCard(_card: GiftCard): Promise<void> {
-    return Promise.reject(new Error('Not yet built'));
+  async archiveCard(card: GiftCard): Promise<void> {
+    await this.saveGiftCard({ ...card, archived: true });
   }
 
-  archiveAllCards(_cardName: string): Promise<void> {
-    return Promise.reject(new Error('Not yet built'));
+  async unarchiveCard(card: GiftCard): Promise<void> {
+    await this.saveGiftCard({ ...card, archived: false });
+  }
+
+  async archiveAllCards(cardName: string): Promise<void> {
+    const cards = await this.getPurchasedCards(cardName);
+    await this.store.archiveAll(cardName);
+    for (const card of cards) {
+      if (!card.archived) this.cardUpdatesSubject.next({ ...card, archived: true });
+    }
   }
 
   /** Hides the discount on the home screen for good. */
   hideDiscountItem(): Promise<void> {
     return this.persistence.setHideGiftCardDiscountItem(true);
   }
+}
+
+/** Those of known brands, the newest first. */
+function getCardsFromInvoiceMap(cards: GiftCardMap, configs: CardConfigMap): GiftCard[] {
+  return Object.values(cards)
+    .filter((card) => card?.invoiceId && configs[card.name])
+    .map((card) => {
+      const { name, displayName } = configs[card.name];
+      const currency = card.currency || (LEGACY_CURRENCIES.get(name) ?? 'USD');
+      return { ...card, name, displayName, currency };
+    })
+    .sort(sortByDescendingDate);
+}
+
+function sortByDescendingDate(a: GiftCard, b: GiftCard): number {
+  return b.date - a.date;
+}
+
+/** Whether the service says that a card isn't there yet. */
+function mustWait(error: unknown): boolean {
+  const { message } = Object((error as HttpError).error) as { message?: unknown };
+  return (
+    message === 'Card creation delayed' ||
+    message === 'Invoice is unpaid or payment has not confirmed' ||
+    String(message).includes('Please wait')
+  );
+}
+
+/** The login page of a network may answer in place of the service. */
+function requireRecord(answer: unknown): object {
+  if (answer && typeof answer === 'object') return answer;
+  throw new Error('The payment service gave no readable answer');
+}
+
+async function loadImage(address: string): Promise<void> {
+  const image = new Image();
+  image.src = address;
+  await image.decode();
 }

@@ -41,6 +41,7 @@ export const Keys = {
   GIFT_CARDS: (brand: string, network: Network) =>
     getLegacyGiftCardKey(brand, network) ?? `giftCards-${brand}-${network}`,
   ACTIVE_GIFT_CARDS: (network: Network) => `activeGiftCards-${network}`,
+  GIFT_CARD_ACCESS_KEY: (invoiceId: string) => `giftCardAccessKey-${invoiceId}`,
   GIFT_CARD_CONFIG_CACHE: (network: Network) =>
     network === Network.livenet ? 'giftCardConfigCache' : `giftCardConfigCache-${network}`,
   HIDE_GIFT_CARD_DISCOUNT_ITEM: 'hideGiftCardDiscountItem',
@@ -69,7 +70,7 @@ export function getLegacyGiftCardKey(brand: string, network: Network): string | 
 }
 
 const CREDENTIALS =
-  /^(config|profile|profileOld|keys)$|^(appIdentity|quenroAccounts-v2|giftCards|amazonGiftCards|MercadoLibreGiftCards|activeGiftCards|coinbaseToken|coinbaseRefreshToken|coinbaseState|shapeshiftToken)-/;
+  /^(config|profile|profileOld|keys)$|^(appIdentity|quenroAccounts-v2|giftCards|amazonGiftCards|MercadoLibreGiftCards|activeGiftCards|giftCardAccessKey|coinbaseToken|coinbaseRefreshToken|coinbaseState|shapeshiftToken)-/;
 
 /** True if the value holds secrets, and is stored sealed. */
 export function isCredentialKey(key: string): boolean {

@@ -528,6 +528,20 @@ export class PersistenceProvider {
     return this.read<T>(Keys.ACTIVE_GIFT_CARDS(network));
   }
 
+  setGiftCardAccessKey(invoiceId: string, accessKey: string): Promise<void> {
+    // In a record, as a text of digits would read back as a number.
+    return this.storage.set(Keys.GIFT_CARD_ACCESS_KEY(invoiceId), { accessKey });
+  }
+
+  async getGiftCardAccessKey(invoiceId: string): Promise<string | undefined> {
+    const key = Keys.GIFT_CARD_ACCESS_KEY(invoiceId);
+    return (await this.read<{ accessKey: string }>(key))?.accessKey;
+  }
+
+  removeGiftCardAccessKey(invoiceId: string): Promise<void> {
+    return this.storage.remove(Keys.GIFT_CARD_ACCESS_KEY(invoiceId));
+  }
+
   setGiftCardConfigCache(network: Network, configs: unknown): Promise<void> {
     return this.storage.set(Keys.GIFT_CARD_CONFIG_CACHE(network), configs);
   }
