@@ -3,6 +3,7 @@ import { ADD } from './add';
 import { CONTACTS } from './contacts';
 import { AMOUNT } from './amount';
 import { EXCHANGE } from './exchange';
+import { GIFT_CARDS } from './gift-cards';
 import { HOME } from './home';
 import { IMPORT } from './import';
 import { INVOICES } from './invoice';
@@ -65,6 +66,7 @@ export const SCREENS: Screen[] = [
   ...PROPOSALS,
   ...PAY,
   ...INVOICES,
+  ...GIFT_CARDS,
   ...PAYMENT_CARDS,
   ...PREFERENCES,
   ...RECEIVE,

@@ -17,7 +17,10 @@ export const PAGES = {
   ApiPage: () => import('./settings/api/api.page'),
   BackupGamePage: () => import('./backup/backup-game/backup-game.page'),
   BackupKeyPage: () => import('./backup/backup-key/backup-key.page'),
+  BuyCardPage: () => import('./integrations/gift-cards/buy-card/buy-card.page'),
   BuyCoinbasePage: () => import('./integrations/coinbase/buy-coinbase/buy-coinbase.page'),
+  CardCatalogPage: () => import('./integrations/gift-cards/card-catalog/card-catalog.page'),
+  CardDetailsPage: () => import('./integrations/gift-cards/card-details/card-details.page'),
   ChooseFeeLevelPage: () => import('./send/choose-fee-level/choose-fee-level.page'),
   CoinSelectorPage: () => import('./includes/coin-selector/coin-selector.page'),
   CoinbasePage: () => import('./integrations/coinbase/coinbase.page'),
@@ -40,7 +43,10 @@ export const PAGES = {
   FingerprintModalPage: () => import('./fingerprint/fingerprint.page'),
   FinishModalPage: () => import('./finish/finish.page'),
   FullpostPage: () => import('./news/fullpost/fullpost.page'),
-  GiftCardsSettingsPage: () => import('./to-be-built'),
+  GiftCardSettingsPage: () =>
+    import('./integrations/gift-cards/gift-card-settings/gift-card-settings.page'),
+  GiftCardsSettingsPage: () =>
+    import('./integrations/gift-cards/gift-cards-settings/gift-cards-settings.page'),
   HomePage: () => import('./home/home.page'),
   ImportWalletPage: () => import('./add/import-wallet/import-wallet.page'),
   IncomingDataMenuComponent: () =>
@@ -60,6 +66,8 @@ export const PAGES = {
   PaperWalletPage: () => import('./paper-wallet/paper-wallet.page'),
   PinModalPage: () => import('./pin/pin-modal/pin-modal.page'),
   ProposalsPage: () => import('./home/proposals/proposals.page'),
+  PurchasedCardsPage: () =>
+    import('./integrations/gift-cards/purchased-cards/purchased-cards.page'),
   QuenroCardIntroPage: () =>
     import('./integrations/quenro-card/quenro-card-intro/quenro-card-intro.page'),
   QuenroCardPage: () => import('./integrations/quenro-card/quenro-card/quenro-card.page'),

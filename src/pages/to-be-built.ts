@@ -38,12 +38,3 @@ export class ConfirmCardPurchasePage {
   readonly currency = input.required<string>();
   protected readonly title = 'Confirm Purchase';
 }
-
-@Component({
-  selector: 'page-gift-cards-settings',
-  imports: frame.imports,
-  template: frame.template,
-})
-export class GiftCardsSettingsPage {
-  protected readonly title = 'Gift Cards';
-}

@@ -8,9 +8,16 @@ export interface TextFile {
   text: string;
 }
 
+export interface BinaryFile {
+  name: string;
+  base64: string;
+}
+
 /** Writes a file that other apps on the phone may be given, and gives its address. */
-export async function writeTemporaryFile({ name, text }: TextFile): Promise<string> {
+export async function writeTemporaryFile(file: TextFile | BinaryFile): Promise<string> {
   const { Filesystem } = await import('@capacitor/filesystem');
-  const options = { path: name, data: text, directory: DIRECTORY, encoding: ENCODING };
+  // Without an encoding, it takes the data for base 64.
+  const content = 'text' in file ? { data: file.text, encoding: ENCODING } : { data: file.base64 };
+  const options = { path: file.name, directory: DIRECTORY, ...content };
   return (await Filesystem.writeFile(options)).uri;
 }

@@ -1,13 +1,13 @@
 import { Injectable } from '@angular/core';
 import { isPhoneShell } from '../build/build';
-import { type TextFile, writeTemporaryFile } from '../files/temporary-file';
+import { type BinaryFile, type TextFile, writeTemporaryFile } from '../files/temporary-file';
 
 export interface Shared {
   text?: string;
   subject?: string;
   /** An address, or that of a file on the phone. */
   url?: string;
-  file?: TextFile;
+  file?: TextFile | BinaryFile;
 }
 
 type Message = Required<Pick<Shared, 'text'>> & Pick<Shared, 'url'>;

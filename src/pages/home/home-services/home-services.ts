@@ -2,6 +2,7 @@ import { DecimalPipe } from '@angular/common';
 import { Component, OnDestroy, computed, inject, input, signal } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import type { ScrollArea } from '../../../directives/scroll-area/scroll-area';
 import { OrderByPipe } from '../../../pipes/order-by.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AppProvider } from '../../../providers/app/app.provider';
@@ -13,6 +14,7 @@ import {
   type PaymentCard,
   QuenroCardProvider,
 } from '../../../providers/quenro-card/quenro-card.provider';
+import { HomeGiftCards } from '../../integrations/gift-cards/home-gift-cards/home-gift-cards';
 import { QuenroCardHome } from '../../integrations/quenro-card/quenro-card-home/quenro-card-home';
 
 const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const;
@@ -22,6 +24,7 @@ const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const
   selector: 'home-services',
   imports: [
     DecimalPipe,
+    HomeGiftCards,
     IonItem,
     IonLabel,
     IonList,
@@ -34,6 +37,7 @@ const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const
 })
 export class HomeServices implements OnDestroy {
   readonly hasWallet = input.required<boolean>();
+  readonly scrollArea = input<ScrollArea>();
 
   private readonly app = inject(AppProvider);
   private readonly cards = inject(QuenroCardProvider);

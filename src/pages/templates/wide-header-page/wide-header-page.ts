@@ -54,6 +54,8 @@ export class WideHeaderPage {
   /** A white picture of the title, to be shown in its place. */
   readonly logo = input<string>();
   readonly headerColor = input<string>();
+  /** The large title then just scrolls away. */
+  readonly disableFade = input(false);
 
   readonly scrollArea = viewChild.required(IonContent);
   protected readonly platformProvider = inject(PlatformProvider);
