@@ -59,7 +59,7 @@ export const EXCHANGE: Screen[] = [
     open: (page) => openModal(page, 'CoinbaseTxDetailsPage', { tx: FAILED }),
   },
   { name: 'exchange-buy', open: (page) => openTrade(page, 'BuyCoinbasePage'), height: 900 },
-  { name: 'exchange-sell', open: (page) => openTrade(page, 'SellCoinbasePage'), height: 1100 },
+  { name: 'exchange-sell', open: (page) => openTrade(page, 'SellCoinbasePage'), height: 1160 },
   {
     name: 'exchange-settings',
     open: (page) =>

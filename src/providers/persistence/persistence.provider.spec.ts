@@ -98,6 +98,7 @@ it.each([
   [Keys.GIFT_CARD_CONFIG_CACHE('testnet'), 'giftCardConfigCache-testnet', false],
   [Keys.PROFILE_OLD, 'profileOld', true],
   [Keys.COINBASE_REFRESH_TOKEN('livenet'), 'coinbaseRefreshToken-livenet', true],
+  [Keys.COINBASE_STATE('livenet'), 'coinbaseState-livenet', true],
   [Keys.COINBASE_TXS('livenet'), 'coinbaseTxs-livenet', false],
   [Keys.WALLET_GROUP_NAME('keys'), 'Key-keys', false],
 ])('stores under "%s"', (key, text, isCredential) => {
