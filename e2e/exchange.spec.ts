@@ -109,6 +109,30 @@ test('what a wallet sends to the exchange is sold', async ({ page, services }) =
   await expect(page.getByRole('button', { name: 'Connect Coinbase Account' })).toBeVisible();
 });
 
+test('who has withdrawn the access at the exchange is told, and logged out', async ({
+  page,
+  services,
+  errors,
+}) => {
+  await start(page);
+  await connect(page);
+  const revoked = { errors: [{ id: 'revoked_token', message: 'The access was revoked' }] };
+  const setFaults = (...faults: object[]) =>
+    fetch(services['control'] + '/faults', {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(faults),
+    });
+  await setFaults({ path: '/v2/accounts', status: 401, body: revoked });
+  await pushPage(page, 'CoinbasePage');
+  await expect(page.getByText('The access was revoked')).toBeVisible();
+  await setFaults();
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(page.locator('page-coinbase')).toHaveCount(1);
+  await expect(page.getByRole('button', { name: 'Connect Coinbase Account' })).toBeVisible();
+  expect(errors.splice(0).join()).toContain('The access was revoked');
+});
+
 onPhone(
   'on a phone the login leads back, but no other link does',
   async ({ page, phone, services, errors }) => {

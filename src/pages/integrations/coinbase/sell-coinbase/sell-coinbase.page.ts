@@ -151,7 +151,7 @@ export class SellCoinbasePage extends TradePage {
   /** Keeps what is chosen now: the exchange sells by it later. */
   private async findAndSave(): Promise<boolean> {
     const { accessToken, accountId } = await this.link();
-    const price = await ask<Answer<Money | undefined>>((cb) =>
+    const price = await ask<Partial<Answer<Money>>>((cb) =>
       this.coinbase.sellPrice(accessToken, 'USD', cb),
     );
     const { data } = await ask<Answer<CoinbaseTx[]>>((cb) =>
