@@ -29,7 +29,8 @@ export const PAGES = {
   CoinbaseTxDetailsPage: () =>
     import('./integrations/coinbase/coinbase-tx-details/coinbase-tx-details.page'),
   CollectEmailPage: () => import('./onboarding/collect-email/collect-email.page'),
-  ConfirmCardPurchasePage: () => import('./to-be-built'),
+  ConfirmCardPurchasePage: () =>
+    import('./integrations/gift-cards/confirm-card-purchase/confirm-card-purchase.page'),
   ConfirmInvoicePage: () => import('./integrations/invoice/confirm-invoice/confirm-invoice.page'),
   ConfirmPage: () => import('./send/confirm/confirm.page'),
   CreateWalletPage: () => import('./add/create-wallet/create-wallet.page'),

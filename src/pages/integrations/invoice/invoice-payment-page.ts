@@ -5,8 +5,19 @@ import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { IncomingDataProvider } from '../../../providers/incoming-data/incoming-data.provider';
 import type { Invoice } from '../../../providers/invoice/invoice.provider';
 import { PayproProvider } from '../../../providers/paypro/paypro.provider';
+import { RateProvider } from '../../../providers/rate/rate.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { PaymentPage } from '../../send/confirm/payment-page';
+
+/** A step that failed, with the title that it is told under. */
+export class StepFailure extends Error {
+  constructor(
+    readonly title: string,
+    cause: unknown,
+  ) {
+    super(title, { cause });
+  }
+}
 
 /** What the pages share that pay an invoice of the payment service. */
 @Directive()
@@ -15,6 +26,7 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   protected readonly txFormat = inject(TxFormatProvider);
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly payPro = inject(PayproProvider);
+  private readonly rates = inject(RateProvider);
 
   protected isCryptoCurrencySupported({ coin }: Wallet, invoice: Invoice): boolean {
     return !!invoice.supportedTransactionCurrencies?.[coin.toUpperCase()]?.enabled;
@@ -62,6 +74,19 @@ export abstract class InvoicePaymentPage extends PaymentPage {
       from: await this.walletProvider.getAddress(wallet),
     };
     return this.walletProvider.createTx(wallet, txpRequest);
+  }
+
+  /** For the eye only. 0 while there are no rates. */
+  protected fiatValue(coin: CoinCode, units: number, currency: string): number {
+    return Number(this.rates.toFiat(units, currency, coin)?.toFixed(2)) || 0;
+  }
+
+  protected async step<T>(title: string, answer: Promise<T>): Promise<T> {
+    try {
+      return await answer;
+    } catch (cause) {
+      throw new StepFailure(title, cause);
+    }
   }
 }
 

@@ -168,7 +168,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   }
 
   /** Right after the start, a wallet may be chosen of which nothing is known yet. */
-  private async requireStatus(wallet: Wallet): Promise<void> {
+  protected async requireStatus(wallet: Wallet): Promise<void> {
     if (wallet.cachedStatus?.balance) return;
     await this.walletProvider
       .fetchStatus(wallet)

@@ -28,19 +28,8 @@ import {
   QuenroCardProvider,
   type TopUpOptions,
 } from '../../../../providers/quenro-card/quenro-card.provider';
-import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
-import { InvoicePaymentPage } from '../../invoice/invoice-payment-page';
-
-/** A step that failed, with the title that it is told under. */
-class StepFailure extends Error {
-  constructor(
-    readonly title: string,
-    cause: unknown,
-  ) {
-    super(title, { cause });
-  }
-}
+import { InvoicePaymentPage, StepFailure } from '../../invoice/invoice-payment-page';
 
 /** What the user is asked to approve, in base units. */
 interface Payment {
@@ -90,7 +79,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
     if (!payment) return undefined;
     const { txp } = payment;
     const [amount, invoiceFee, networkFee] = [payment.amount, payment.invoiceFee, txp.fee].map(
-      (units) => this.toFiat(txp.coin, units),
+      (units) => this.fiatValue(txp.coin, units, this.card()!.currency),
     );
     const totalAmount = amount + invoiceFee + networkFee;
     const totalAmountStr = this.txFormat.formatAmountStr(txp.coin, txp.amount);
@@ -103,7 +92,6 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly popup = inject(PopupProvider);
   private readonly quenro = inject(QuenroProvider);
-  private readonly rates = inject(RateProvider);
 
   /** Stands for the choice of a wallet: only what is prepared for the last one may be paid. */
   private preparation?: symbol;
@@ -275,11 +263,6 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
     );
   }
 
-  private toFiat(coin: CoinCode, units: number): number {
-    const value = this.rates.toFiat(units, this.card()!.currency, coin);
-    return Number(value?.toFixed(2)) || 0;
-  }
-
   // The payment
 
   /** Makes the payment that is shown, if the user confirms it. */
@@ -382,14 +365,6 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
 
   private notEnabled(): Error {
     return new Error(this.translate.instant('Top-up with this cryptocurrency is not enabled'));
-  }
-
-  private async step<T>(title: string, answer: Promise<T>): Promise<T> {
-    try {
-      return await answer;
-    } catch (cause) {
-      throw new StepFailure(title, cause);
-    }
   }
 }
 
