@@ -143,6 +143,38 @@ const buy = (name: string, brand: string): Screen => ({
   },
 });
 
+const confirm = (name: string, cardName: string, isReady: boolean): Screen => ({
+  name: `gift-cards-confirm-${name}`,
+  height: 1000,
+  open: async (page) => {
+    await start(page);
+    await showWallets(page, [{ name: 'Savings', amount: '0.25', value: '24,210.38' }]);
+    await pushPage(page, 'ConfirmCardPurchasePage', { cardName, amount: 50, currency: 'USD' });
+    await page.locator('wallet-selector.open').waitFor();
+    await page
+      .locator('ion-backdrop')
+      .last()
+      .click({ position: { x: 9, y: 9 }, force: true });
+    await page.locator('wallet-selector').waitFor({ state: 'detached' });
+    if (!isReady) return;
+    await page.locator('confirm-card-purchase-page').evaluate((element) => {
+      const page = ng.getComponent<Confirm>(element);
+      page.rates.rates.btc = new Map([['USD', 96_841.5]]);
+      page.rates.ratesAvailable.btc = true;
+      page.wallet = page.wallets[0];
+      const txp = { coin: 'btc', amount: 52_371, fee: 1_130 };
+      page.purchase.set({ txp, totalDiscount: 2.5, invoiceFee: 740 });
+    });
+  },
+});
+
+interface Confirm {
+  rates: { rates: { btc: Map<string, number> }; ratesAvailable: { btc: boolean } };
+  wallet: object;
+  wallets: object[];
+  purchase: { set(purchase: object): void };
+}
+
 export const GIFT_CARDS: Screen[] = [
   home('none', []),
   home('owned', OWNED),
@@ -170,6 +202,8 @@ export const GIFT_CARDS: Screen[] = [
   buy('fixed', 'Corner Books'),
   buy('range', 'Morning Coffee'),
   buy('print', 'Garden Tools'),
+  confirm('choose', 'tools', false),
+  confirm('ready', 'books', true),
   details('code', card('books', { pin: '4821' })),
   details('barcode', card('film', { claimCode: '6035710429981164027735' })),
   details(

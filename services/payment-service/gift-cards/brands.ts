@@ -167,11 +167,11 @@ export function drawPicture(folder: string, file: string): string | undefined {
       return draw(
         96,
         96,
-        `<rect width="96" height="96" rx="20" fill="${color}"/><g transform="translate(18 18) scale(2.5)">${path}</g>`,
+        `<rect width="96" height="96" rx="20" fill="${color}"/><g transform="translate(12 12) scale(3)">${path}</g>`,
       );
     case 'logo.svg':
       return draw(
-        56 + name.length * 17,
+        64 + name.length * 17,
         48,
         `<g transform="scale(2)">${path}</g>${text(58, 34, 27)}`,
       );

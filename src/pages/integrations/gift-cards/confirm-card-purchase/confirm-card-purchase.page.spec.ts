@@ -1,0 +1,189 @@
+import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
+import { firstValueFrom } from 'rxjs';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import type { Wallet } from '../../../../models/wallet';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
+import { RateProvider } from '../../../../providers/rate/rate.provider';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { TestDevice, TestUser } from '../../../../testing/device';
+import { LocalServices } from '../../../../testing/local-services';
+import { ConfirmCardPurchasePage } from './confirm-card-purchase.page';
+
+/** Cards of the real payment service, bought from wallets of the real wallet service. */
+
+let services: LocalServices;
+let device: TestDevice;
+/** What the user was told and asked, and where the page led. */
+let told: string[];
+
+const DELIVERED = ['Gift card generated and ready to use.', 'CardDetailsPage'];
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await TestDevice.start(new TestUser());
+  told = [];
+  const sheets = device.get(ActionSheetProvider);
+  vi.spyOn(sheets, 'createWalletSelector').mockImplementation(() => {
+    told.push('wallets');
+    return { present: vi.fn(), onDidDismiss: (done: () => void) => done() } as never;
+  });
+  vi.spyOn(sheets, 'createInfoSheet').mockImplementation((name, ...[params]) => {
+    const { title, msg } = Object(params) as { title?: string; msg?: string };
+    told.push(title ? `${title}: ${msg}` : name);
+    return { present: vi.fn(), onDidDismiss: (done: () => void) => done() } as never;
+  });
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockImplementation((_name, ...[params]) => {
+    told.push((params as { finishComment: string }).finishComment);
+    return { opened: Promise.resolve() } as never;
+  });
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
+afterAll(() => services.leave());
+
+async function fund(coin: CoinCode, amount: number | string): Promise<Wallet> {
+  const wallet = await device.createWallet({ coin });
+  await services.fund(coin, await device.get(WalletProvider).getAddress(wallet), amount);
+  await services.mine(coin);
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  await device.get(RateProvider).whenRatesAvailable(coin);
+  return wallet;
+}
+
+/** Ends when the purchase can be approved, or why not was told. */
+async function open(
+  wallet: Wallet,
+  [cardName, amount, currency]: [string, number, string] = ['Tavrello', 50, 'USD'],
+): Promise<ConfirmCardPurchasePage> {
+  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  const stack = {
+    pop: () => told.push('back'),
+    popToRoot: () => Promise.resolve(),
+    push: (name: string) => told.push(name),
+  };
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: stack }],
+    parent: environmentInjector,
+  });
+  const page = createComponent(ConfirmCardPurchasePage, { environmentInjector, elementInjector });
+  for (const [name, value] of Object.entries({ cardName, amount, currency })) {
+    page.setInput(name, value);
+  }
+  page.instance.ngOnInit();
+  page.instance.ionViewWillEnter();
+  await choose(page.instance, wallet);
+  return page.instance;
+}
+
+async function choose(page: ConfirmCardPurchasePage, wallet: Wallet): Promise<void> {
+  told = [];
+  page.onWalletSelect(wallet);
+  await vi.waitFor(() => expect(page.details() ?? told[0]).toBeDefined(), 10_000);
+}
+
+async function stored(cardName = 'Tavrello'): Promise<string[]> {
+  const cards = await device.get(GiftCardProvider).getPurchasedCards(cardName);
+  return cards.map(({ amount, currency, status }) => `${amount} ${currency} ${status}`);
+}
+
+it.each<[CoinCode, number | string, [string, number, string]]>([
+  ['btc', 9_000_000, ['Quillmoor', 12.34, 'USD']],
+  ['bch', 900_000_000, ['Zelquist', 20, 'EUR']],
+  ['nvx', 90_000_000_000, ['Tavrello', 25, 'USD']],
+  ['eth', '2000000000000000001', ['Umikoro Rail', 5000, 'JPY']],
+])('buys a card from a wallet of %s, once', async (coin, funds, card) => {
+  const wallet = await fund(coin, funds);
+  const page = await open(wallet, card);
+  // What is ordered must not follow the rates.
+  await choose(page, wallet);
+  await Promise.all([page.buyConfirm(), page.buyConfirm()]);
+  await page.buyConfirm();
+  expect(told).toEqual(DELIVERED);
+  expect(await stored(card[0])).toEqual([`${card[1]} ${card[2]} SUCCESS`]);
+});
+
+it('leads over the list of the brand if there are more cards', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  await (await open(wallet)).buyConfirm();
+  await services.mine('btc');
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  await (await open(wallet)).buyConfirm();
+  expect(told).toEqual([DELIVERED[0], 'PurchasedCardsPage', DELIVERED[1]]);
+});
+
+it('delivers a card that was paid although the answer got lost', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  // Neither what the payment service says of the payment comes back, nor what it is asked next.
+  await services.fail({ path: '/i/', status: 500, afterWork: true });
+  await page.buyConfirm();
+  expect(told).toEqual(DELIVERED);
+});
+
+it('keeps a card that was paid when the service fails, and gets its code later', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  await services.fail({ path: '/gift-cards/redeem', status: 500 });
+  await page.buyConfirm();
+  expect(told).toEqual(['Your purchase could not be completed.', 'CardDetailsPage']);
+  expect(await stored()).toEqual(['50 USD FAILURE']);
+
+  await services.fail();
+  await device.restart();
+  const giftCards = device.get(GiftCardProvider);
+  const update = giftCards.updatePendingGiftCards(await giftCards.getActiveCards());
+  expect((await firstValueFrom(update)).claimCode).toMatch(/^\d{16}$/);
+  expect(await stored()).toEqual(['50 USD SUCCESS']);
+});
+
+it('forgets a card whose payment failed', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  await services.fail({ path: '/i/', status: 400, body: 'Too late' });
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringMatching(/^Could not send transaction: /)]);
+  expect(page.wallet).toBeUndefined();
+  expect(await stored()).toEqual([]);
+});
+
+it('pays nothing if the card can not be stored', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  const persistence = device.get(PersistenceProvider);
+  const write = vi.spyOn(persistence, 'setGiftCards').mockRejectedValue(new Error('Disk full'));
+  const pay = vi.spyOn(device.get(WalletProvider), 'publishAndSign');
+  await page.buyConfirm();
+  write.mockRestore();
+  expect(told).toEqual(['Could not send transaction: Disk full']);
+  expect(pay).not.toHaveBeenCalled();
+});
+
+it('can be confirmed again after a wrong password', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  const prepare = vi.spyOn(device.get(WalletProvider), 'publishAndSign');
+  for (const reason of ['PASSWORD_CANCELLED', 'WRONG_PASSWORD']) {
+    prepare.mockRejectedValueOnce(new Error(reason));
+    await page.buyConfirm();
+    expect(await stored()).toEqual([]);
+  }
+  expect(told).toEqual(['Could not send transaction: Wrong password']);
+  await page.buyConfirm();
+  expect(told.slice(1)).toEqual(DELIVERED);
+});
+
+it.each([
+  [{ status: 400, body: { message: 'Sales are SUSPENDED' } }, 'Service not available: Tavrello '],
+  [{ status: 400, body: { message: 'Sold out' } }, 'Error creating the invoice: Sold out'],
+  [{ status: 500, body: '' }, 'Error creating the invoice: Unable to complete your purchase'],
+  [{ body: { invoiceId: 'a' } }, 'Error: No access key defined'],
+])('tells why no card can be bought: %j', async (fault, text) => {
+  const wallet = await fund('btc', 9_000_000);
+  await services.fail({ path: '/gift-cards/pay', ...fault });
+  await open(wallet);
+  expect(told).toEqual([expect.stringContaining(text), 'back']);
+});
