@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ActionSheetProvider, Sheet } from '../../../providers/action-sheet/action-sheet.provider';
 import { ClipboardProvider } from '../../../providers/clipboard/clipboard.provider';
 import type { PaymentRecord } from './payment-record';
 import { PaymentRecipient } from './payment-recipient.component';
@@ -22,6 +23,7 @@ describe('the recipient of a payment', () => {
       vi.spyOn(console, method).mockReturnValue();
     copy.mockReset();
     TestBed.inject(ClipboardProvider).copy = copy;
+    TestBed.inject(ActionSheetProvider).createInfoSheet = () => new Sheet(new Promise(() => {}));
     const fixture = TestBed.createComponent(PaymentRecipient);
     const inputs = { tx: { ...PAYMENT, ...tx } as unknown as PaymentRecord, balance: '2 BCH' };
     for (const [name, value] of Object.entries({ ...inputs, showAddress, showMultiplesOutputs })) {

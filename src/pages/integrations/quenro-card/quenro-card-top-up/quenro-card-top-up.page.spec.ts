@@ -148,7 +148,8 @@ it.each([
   await page.topUpConfirm();
   expect(told.at(-1)).toBe('QuenroCardPage');
   const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
-  expect(balance.totalAmount / Number(funds)).toBeLessThan(0.001);
+  // The invoice is in cents, and its fee is estimated.
+  expect(balance.totalAmount / Number(funds)).toBeLessThan(0.01);
 });
 
 it('tells why a card can not be topped up, and what can be done then', async () => {
