@@ -1,10 +1,13 @@
-import { expect } from '@playwright/test';
+import { type Page, expect } from '@playwright/test';
 import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
+import type { GiftCard } from '../src/providers/gift-card/gift-card';
+import type { GiftCardProvider } from '../src/providers/gift-card/gift-card.provider';
 import { slideToAccept } from './finger';
-import { PROFILE, test } from './phone';
+import { PROFILE, type Phone, test } from './phone';
 import { createWallet, fund, openWallet, skipBackup } from './wallets';
 
-test('a card is bought from a wallet and delivered', async ({ page, phone, services }) => {
+/** With gift cards, which the build leaves out. */
+async function start(page: Page, phone: Phone): Promise<void> {
   const _enabledExtensions = { ...appConfig._enabledExtensions, giftcards: true };
   await page.route('**/appConfig.json', (route) =>
     route.fulfill({ json: { ...appConfig, _enabledExtensions } }),
@@ -12,6 +15,23 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   phone.files.set('profile', PROFILE);
   await page.goto('/?ionic:animated=false');
   await page.getByRole('tab', { name: 'Wallet' }).click();
+}
+
+/** Keeps cards as if they had been bought. */
+async function own(page: Page, ...cards: Partial<GiftCard>[]): Promise<void> {
+  const bought = cards.map((card, index) => ({
+    ...{ invoiceId: `i${index}`, currency: 'USD', uuid: 'w', status: 'SUCCESS' },
+    ...{ date: Date.now() - index * 3_600_000, invoiceUrl: 'http://localhost:3234/i/i' },
+    ...card,
+  })) as GiftCard[];
+  await page.locator('gift-cards').evaluate(async (element, cards) => {
+    const { giftCards } = ng.getComponent<{ giftCards: GiftCardProvider }>(element);
+    for (const card of cards) await giftCards.saveGiftCard(card);
+  }, bought);
+}
+
+test('a card is bought from a wallet and delivered', async ({ page, phone, services }) => {
+  await start(page, phone);
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   await fund(page, services, walletId, '25000000');
@@ -39,4 +59,92 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   await expect(details).toContainText(/[A-Z\d]{4}(-[A-Z\d]{4}){3}/);
   await details.locator('ion-back-button').click();
   await expect(home.locator('gift-card-item')).toContainText('$40.00');
+});
+
+test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
+  await start(page, phone);
+  await skipBackup(page, (await createWallet(page)).keyId);
+
+  const home = page.locator('gift-cards');
+  await expect(home).toContainText('Save 5% off Quillmoor');
+  await home.getByText('Buy Gift Cards').click();
+  const catalogue = page.locator('card-catalog-page');
+  await expect(catalogue.locator('card-list-item').first()).toContainText(
+    /Quillmoor\s*\$5 — \$500\s*Save 5%/,
+  );
+  await catalogue.getByRole('searchbox').fill('NORR');
+  await expect(catalogue.locator('card-list-item')).toHaveCount(1);
+  await catalogue.getByText('Norrfell Outdoor').click();
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await page.getByRole('button', { name: 'Enter Amount' }).click();
+  await expect(page.locator('info-sheet')).toHaveCount(0);
+  await expect(page.locator('page-amount')).toContainText('USD');
+  await page.keyboard.type('50');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('info-sheet.open')).toContainText('activation fee of 1.5 USD');
+  await phone.pressBack();
+  await page.locator('page-amount ion-back-button').click();
+  await page.locator('buy-card-page ion-back-button').click();
+
+  await catalogue.getByRole('searchbox').fill('');
+  await catalogue.getByText('Tavrello').click();
+  const brand = page.locator('buy-card-page');
+  await expect(brand.locator('.total')).toHaveText('$50');
+  await brand.getByRole('button', { name: 'Larger amount' }).click();
+  await expect(brand.locator('.total')).toHaveText('$100');
+  await expect(brand.getByRole('button', { name: 'Larger amount' })).toBeHidden();
+  await brand.locator('ion-back-button').click();
+  await catalogue.locator('ion-back-button').click();
+
+  await own(
+    page,
+    { name: 'Quillmoor', amount: 25, claimCode: 'AAAA-1111', pin: '4821' },
+    { name: 'Quillmoor', amount: 10, claimCode: 'BBBB-2222' },
+    { name: 'Zelquist', amount: 20, currency: 'EUR', claimLink: 'http://localhost:3234/c' },
+  );
+  await home.getByRole('button', { name: /Quillmoor.*\$35\.00/s }).click();
+  const list = page.locator('purchased-cards-page');
+  await list.getByText('$25.00').click();
+  const card = page.locator('card-details-page');
+  await card.getByRole('button', { name: /^Claim Code/ }).click();
+  expect(phone.clipboard).toBe('AAAA-1111');
+  await expect(page.locator('info-sheet.open')).toContainText(
+    /Copied: AAAA-1111.*Paste this code on quillmoor/s,
+  );
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  // Pictures from elsewhere must not keep it from being drawn.
+  const printed = await page
+    .locator('printable-card')
+    .evaluate((element) =>
+      ng.getComponent<{ getPrintableImage(): string }>(element).getPrintableImage(),
+    );
+  expect(printed.length).toBeGreaterThan(10_000);
+  await card.getByRole('button', { name: "I've used this card" }).click();
+  await page.getByRole('button', { name: 'YES' }).click();
+
+  // With one card left, its list is of no use on the way back.
+  await expect(list.locator('card-list-item')).toHaveCount(1);
+  await list.getByText('$10.00').click();
+  await expect(list).toHaveCount(0);
+  await card.locator('ion-back-button').click();
+  await expect(home.getByRole('button', { name: /Quillmoor.*\$10\.00/s })).toBeVisible();
+
+  const line = home.locator('gift-card-item', { hasText: '€20.00' });
+  const open = (element: Element) => (element as HTMLIonItemSlidingElement).open('end');
+  await line.locator('ion-item-sliding').evaluate(open);
+  await line.getByText('Archive?').click();
+  await page.getByRole('button', { name: 'YES' }).click();
+  await expect(home.locator('gift-card-item')).toHaveCount(1);
+
+  await page.locator('page-home').getByRole('button', { name: 'Settings', exact: true }).click();
+  await page.locator('page-settings').getByText('Gift Cards').click();
+  await page.locator('gift-cards-settings-page').getByText('Quillmoor').click();
+  const settings = page.locator('gift-card-settings-page');
+  await expect(settings).toContainText(/Current Cards.*\$10\.00.*Archived Cards.*\$25\.00/s);
+  await settings.getByText('$25.00').click();
+  await card.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('button', { name: 'Unarchive Card' }).click();
+  await expect(card.getByRole('button', { name: "I've used this card" })).toBeVisible();
+  await card.locator('ion-back-button').click();
+  await expect(settings).not.toContainText('Archived Cards');
 });
