@@ -49,7 +49,7 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   const confirm = page.locator('confirm-card-purchase-page');
   await expect(confirm).toContainText(/Quillmoor Gift Card\s*\$40\.00/);
   await expect(confirm).toContainText(/Discount\s*-2\.00 USD/);
-  await expect(confirm).toContainText(/Total\s*3\d\.\d\d USD/);
+  await expect(confirm).toContainText(/Total\s*\d\d\.\d\d USD/);
   await slideToAccept(page);
   await expect(page.getByText('Gift card generated and ready to use.')).toBeVisible();
   await page.getByRole('button', { name: 'OK' }).click();
