@@ -62,6 +62,7 @@ export abstract class InvoicePaymentPage extends PaymentPage {
     const fee = requiredFeeRate
       ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
       : { feeLevel: this.feeProvider.getCurrentFeeLevel() };
+    if (requiredFeeRate) this.logger.debug('Using merchant fee rate:', fee.feePerKb);
     const txpRequest = {
       outputs: [{ toAddress, amount, message }],
       message,
