@@ -37,8 +37,14 @@ export class GiftCardStore {
     });
   }
 
+  /** Makes the index anew. Cards that were stored since these were read stay in it. */
   setIndex(cards: GiftCard[]): Promise<void> {
-    return this.turns.take(() => this.index().write(change({}, cards)));
+    return this.turns.take(async () => {
+      const stored = Object.entries((await this.read(this.index())) ?? {})
+        .filter(([id, card]) => card?.invoiceId === id)
+        .map(([, card]) => card);
+      await this.index().write(change({}, [...cards, ...stored]));
+    });
   }
 
   /** Gives the card as it was before. */

@@ -189,3 +189,16 @@ it('loses no card when it starts without any brand', async () => {
   open();
   expect(await giftCards.getActiveCards()).toHaveLength(1);
 });
+
+it('loses no card that is stored while it looks for the others', async () => {
+  const card = await order(10);
+  const persistence = device.get(PersistenceProvider) as MemoryPersistence;
+  await persistence.storage.remove('activeGiftCards-livenet');
+  const brands = await giftCards.getPurchasedBrands();
+  vi.spyOn(giftCards, 'getPurchasedBrands').mockImplementationOnce(async () => {
+    await giftCards.saveGiftCard({ ...card, invoiceId: 'new' });
+    return brands;
+  });
+  await giftCards.getActiveCards();
+  expect(await giftCards.getActiveCards()).toHaveLength(2);
+});
