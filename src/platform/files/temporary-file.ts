@@ -21,3 +21,8 @@ export async function writeTemporaryFile(file: TextFile | BinaryFile): Promise<s
   const options = { path: file.name, directory: DIRECTORY, ...content };
   return (await Filesystem.writeFile(options)).uri;
 }
+
+export async function removeTemporaryFile(name: string): Promise<void> {
+  const { Filesystem } = await import('@capacitor/filesystem');
+  await Filesystem.deleteFile({ path: name, directory: DIRECTORY });
+}
