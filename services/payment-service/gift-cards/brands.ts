@@ -159,8 +159,8 @@ export function drawPicture(folder: string, file: string): string | undefined {
   const { color, symbol } = brand;
   const text = (x: number, y: number, size: number) =>
     `<text x="${x}" y="${y}" font-family="system-ui, sans-serif" font-weight="700" font-size="${size}">${name}</text>`;
-  const draw = (width: number, height: number, content: string) =>
-    `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}" fill="#fff">${content}</svg>`;
+  const draw = (width: number, height: number, content: string, scale = 1) =>
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width * scale}" height="${height * scale}" viewBox="0 0 ${width} ${height}" fill="#fff">${content}</svg>`;
   const path = `<path fill-rule="evenodd" d="${symbol}"/>`;
   switch (file) {
     case 'icon.svg':
@@ -176,10 +176,12 @@ export function drawPicture(folder: string, file: string): string | undefined {
         `<g transform="scale(2)">${path}</g>${text(58, 34, 27)}`,
       );
     case 'card.svg':
+      // As large as there is room for on a printed card.
       return draw(
         480,
         300,
         `<rect width="480" height="300" fill="${color}"/><circle cx="390" cy="90" r="190" opacity=".12"/><circle cx="420" cy="60" r="110" opacity=".12"/><g transform="translate(300 32) scale(6)">${path}</g>${text(32, 262, 40)}`,
+        0.9,
       );
     default:
       return undefined;

@@ -39,9 +39,10 @@ export class PrintableCardComponent {
     const context = canvas.getContext('2d')!;
     context.clearRect(0, 0, WIDTH, HEIGHT);
     context.textAlign = 'center';
-    this.writeText(context);
+    // First, so that a tall one covers no text.
     drawImage(context, this.barcode()?.nativeElement, 210, 1);
     drawImage(context, this.cardImage().nativeElement, 35, CARD_IMAGE_SCALE);
+    this.writeText(context);
     return canvas.toDataURL('image/png');
   }
 
