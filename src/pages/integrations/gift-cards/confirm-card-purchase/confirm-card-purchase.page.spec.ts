@@ -128,6 +128,27 @@ it('delivers a card that was paid although the answer got lost', async () => {
   expect(told).toEqual(DELIVERED);
 });
 
+it('buys no second card while it is unknown whether the first one is paid', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const page = await open(wallet);
+  const walletProvider = device.get(WalletProvider);
+  const pay = walletProvider.publishAndSign.bind(walletProvider);
+  vi.spyOn(walletProvider, 'publishAndSign').mockImplementationOnce(async (...payment) => {
+    await pay(...payment);
+    await services.fail({ path: '/removeTxProposal', status: 500 }, { path: '/inv', status: 500 });
+    throw new Error('CONNECTION_ERROR');
+  });
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringMatching(/^Could not send transaction: /)]);
+  await choose(page, wallet);
+  expect(told).toEqual(['Error: Could not get the invoice']);
+
+  await services.fail();
+  await choose(page, wallet);
+  await vi.waitFor(() => expect(told).toEqual(DELIVERED));
+  expect(await stored()).toEqual(['50 USD SUCCESS']);
+});
+
 it('keeps a card that was paid when the service fails, and gets its code later', async () => {
   const page = await open(await fund('btc', 9_000_000));
   await services.fail({ path: '/gift-cards/redeem', status: 500 });

@@ -114,6 +114,8 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   private preparation?: symbol;
   /** A second tap must not pay twice. */
   private isPaying = false;
+  /** An earlier purchase of which it isn't known yet whether it is paid. */
+  private unsettled?: { wallet: Wallet; purchase: Purchase };
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -173,6 +175,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     const preparation = (this.preparation = Symbol());
     const isLatest = () => preparation === this.preparation;
     try {
+      if (await this.wasBought()) return;
       const cardConfig = await this.giftCards.getCardConfig(this.cardName());
       if (!cardConfig) throw this.refusal(this.unavailable());
       const { amountSat, amountUnitStr } = this.parseAmount(wallet);
@@ -307,19 +310,38 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     }
   }
 
+  /** Settles an earlier purchase, so that no second card is paid beside it. */
+  private async wasBought(): Promise<boolean> {
+    if (!this.unsettled) return false;
+    this.onGoingProcess.set('loadingTxInfo');
+    const { wallet, purchase } = this.unsettled;
+    const { txp, card } = purchase;
+    const state = await this.cancelPayment(wallet, txp, card);
+    if (!state) throw new Error(this.translate.instant('Could not get the invoice'));
+    this.unsettled = undefined;
+    if (state === 'unpaid') {
+      await this.forget(card);
+      return false;
+    }
+    this.isPaying = true;
+    await this.redeemGiftCard(card);
+    return true;
+  }
+
   /** Undoes a purchase whose payment failed. Gives true if it turns out to be paid. */
   private async handlePurchaseError(
     error: unknown,
     wallet: Wallet,
-    { txp, card }: Purchase,
+    purchase: Purchase,
   ): Promise<boolean> {
+    const { txp, card } = purchase;
     const { message = '' } = Object(error) as Partial<Error>;
     // Nothing was published yet, so that the same payment can be confirmed again.
     const isRefused = isCancelled(error) || ['NO_PASSWORD', 'WRONG_PASSWORD'].includes(message);
     const state = isRefused ? 'unpaid' : await this.cancelPayment(wallet, txp, card);
     if (state === 'paid') return true;
-    // What isn't known now is told by the next update of the cards.
     if (state === 'unpaid') await this.forget(card);
+    else this.unsettled = { wallet, purchase };
     if (!isRefused) this.resetValues();
     this.hideSlideButton.set(false);
     this.showErrorInfoSheet(error, this.translate.instant('Could not send transaction'));
