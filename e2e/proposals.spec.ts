@@ -245,7 +245,9 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   await expect(details).toContainText('Slide to send');
 
   phone.finger = 'userCancel';
+  phone.calls.length = 0;
   await slideToAccept(page);
+  await expect.poll(() => phone.calls).toContain('BiometricAuthNative.internalAuthenticate');
   await expect(details.locator('.knob')).toBeEnabled();
   await expect(page.locator('info-sheet')).toHaveCount(0);
 

@@ -357,7 +357,9 @@ test('a wallet is duplicated with its keys and their password', async ({ page, e
 
 test('a shared wallet is duplicated with its members', async ({ page, services, errors }) => {
   await start(page);
-  const mnemonic = 'legal winner thank year wave sausage worth useful legal winner thank yellow';
+  // No other test may have the phrase, as they share the wallet service.
+  const mnemonic =
+    'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
   const ours = await createWallet(page, { mnemonic, useLegacyPurpose: true, n: 2 });
   await skipBackup(page, ours.keyId);
   const app = await appOf(page);
