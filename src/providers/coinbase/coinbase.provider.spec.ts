@@ -130,6 +130,17 @@ it('stores no token without the other, nor one that comes after the logout', asy
   expect(await init()).toBeUndefined();
 });
 
+it('leaves no token behind if the user logs out while it is stored', async () => {
+  const persistence = device.get(PersistenceProvider);
+  const write = persistence.setCoinbaseRefreshToken.bind(persistence);
+  vi.spyOn(persistence, 'setCoinbaseRefreshToken').mockImplementationOnce(async (...token) => {
+    await write(...token);
+    coinbase.logout();
+  });
+  await expect(link()).rejects.toBe('Could not get the access token');
+  expect(await persistence.getCoinbaseToken('livenet')).toBeUndefined();
+});
+
 it('tells that the build has no access, and asks for nothing without token', async () => {
   coinbase.credentials = {};
   await expect(init()).rejects.toBe('Coinbase is Disabled. Missing credentials.');

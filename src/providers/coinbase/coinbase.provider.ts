@@ -242,15 +242,22 @@ export class CoinbaseProvider extends CoinbaseApi {
       throw this.explain(label, failure);
     }
     this.logger.info(`Coinbase: ${label} SUCCESS`);
-    return this._afterTokenReceived(logouts === this.logouts ? tokens : {});
+    return this._afterTokenReceived(tokens, logouts);
   }
 
-  private async _afterTokenReceived(tokens: Tokens): Promise<string> {
+  /** @param logouts when the tokens were asked for. Those of an account that was let go are dropped. */
+  private async _afterTokenReceived(tokens: Tokens, logouts: number): Promise<string> {
     const { access_token, refresh_token } = Object(tokens) as Tokens;
+    const requireLogin = () => {
+      if (logouts !== this.logouts) throw new Error('Could not get the access token');
+    };
+    requireLogin();
     if (!access_token || !refresh_token) throw new Error('Could not get the access token');
     // First, as it can replace the other one if the app ends in between.
     await this.persistence.setCoinbaseRefreshToken(NETWORK, refresh_token);
+    requireLogin();
     await this.persistence.setCoinbaseToken(NETWORK, access_token);
+    requireLogin();
     this.integrations.updateLink('coinbase', access_token);
     return access_token;
   }
