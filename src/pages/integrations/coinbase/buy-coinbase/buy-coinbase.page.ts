@@ -13,6 +13,8 @@ import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 /** Milliseconds until the exchange is asked for the transaction of a buy, and asked again. */
 const PAUSE = 10_000;
 const MOST_TRIES = 30;
+/** Of them, those that may fail. */
+const MOST_FAILURES = 5;
 
 /** Buys bitcoin at the exchange, which sends them to a wallet once they are paid for. */
 @Component({
@@ -83,23 +85,33 @@ export class BuyCoinbasePage extends TradePage {
     return this.approve(question, 'buyingBitcoin', async () => {
       const link = await this.link();
       const { data } = await this.trade(link, { commit: true });
-      await this.processBuyTx(await this._processBuyOrder(data, link), link);
+      await this.processBuyTx(await this._processBuyOrder(data, link));
     });
   }
 
-  /** The exchange makes the transaction of a buy a little later. */
-  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<string> {
+  /** The exchange makes the transaction of a buy a little later. By now, a failure undoes nothing. */
+  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<CoinbaseTx> {
     const { accessToken, accountId } = link;
     let buy = placed;
-    for (let tries = 0; tries < MOST_TRIES; tries++) {
+    for (let tries = 0, failures = 0; tries < MOST_TRIES && failures < MOST_FAILURES; tries++) {
       await new Promise((resolve) => setTimeout(resolve, PAUSE));
-      if (!buy.transaction?.id) {
-        const answer = await ask<Answer<Trade>>((cb) =>
-          this.coinbase.getBuyOrder(accessToken, accountId, placed.id!, cb),
+      try {
+        if (!buy.transaction?.id) {
+          const answer = await ask<Answer<Trade>>((cb) =>
+            this.coinbase.getBuyOrder(accessToken, accountId, placed.id!, cb),
+          );
+          buy = answer.data;
+        }
+        const id = buy.transaction?.id;
+        if (!id) continue;
+        const { data } = await ask<Answer<CoinbaseTx>>((cb) =>
+          this.coinbase.getTransaction(accessToken, accountId, id, cb),
         );
-        buy = answer.data;
+        return data;
+      } catch (error) {
+        this.logger.warn('No answer:', this.coinbase.getErrorsAsString(error));
+        failures++;
       }
-      if (buy.transaction?.id) return buy.transaction.id;
     }
     throw new Error(
       'Coinbase is still working on your purchase. The bitcoin will stay in your Coinbase account.',
@@ -107,10 +119,7 @@ export class BuyCoinbasePage extends TradePage {
   }
 
   /** From here on the purchase goes on by itself. */
-  private async processBuyTx(id: string, { accessToken, accountId }: CoinbaseLink): Promise<void> {
-    const { data } = await ask<Answer<CoinbaseTx>>((cb) =>
-      this.coinbase.getTransaction(accessToken, accountId, id, cb),
-    );
+  private async processBuyTx(data: CoinbaseTx): Promise<void> {
     const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
     this.logger.debug('Saving transaction to process later...');
     const tx = { ...data, toAddr, status: 'pending' };
