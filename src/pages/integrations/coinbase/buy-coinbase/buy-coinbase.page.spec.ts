@@ -91,3 +91,15 @@ it('tells that a purchase was placed, if nothing more is heard of it', async () 
   await page.buyConfirm();
   expect(told).toEqual([expect.stringContaining('still working on your purchase')]);
 });
+
+it('warns of a second purchase if the answer to the first one got lost', async () => {
+  const page = await open();
+  await services.fail({ path: '/buys', status: 502, body: 'Bad gateway', afterWork: true });
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('may have placed your purchase')]);
+
+  const refusal = { errors: [{ id: 'validation_error', message: 'Too much for today' }] };
+  await services.fail({ path: '/buys', status: 400, body: refusal });
+  await page.buyConfirm();
+  expect(told.slice(1)).toEqual(['Too much for today']);
+});

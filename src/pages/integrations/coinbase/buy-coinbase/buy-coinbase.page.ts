@@ -84,7 +84,13 @@ export class BuyCoinbasePage extends TradePage {
     const question = `Buy bitcoin for ${this.amountUnitStr()}`;
     return this.approve(question, 'buyingBitcoin', async () => {
       const link = await this.link();
-      const { data } = await this.trade(link, { commit: true });
+      const { data } = await this.trade(link, { commit: true }).catch((error: unknown) => {
+        // Only what the exchange itself refuses is certainly not bought.
+        if ((Object(error) as { errors?: unknown }).errors) throw error;
+        throw new Error(
+          'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
+        );
+      });
       await this.processBuyTx(await this._processBuyOrder(data, link));
     });
   }
