@@ -1,15 +1,12 @@
 import { DecimalPipe } from '@angular/common';
-import { Component, OnDestroy, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ScrollArea } from '../../../directives/scroll-area/scroll-area';
 import { OrderByPipe } from '../../../pipes/order-by.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AppProvider } from '../../../providers/app/app.provider';
-import {
-  HomeIntegrationsProvider,
-  type ServiceInfo,
-} from '../../../providers/home-integrations/home-integrations.provider';
+import { HomeIntegrationsProvider } from '../../../providers/home-integrations/home-integrations.provider';
 import {
   type PaymentCard,
   QuenroCardProvider,
@@ -35,7 +32,7 @@ const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const
   ],
   templateUrl: './home-services.html',
 })
-export class HomeServices implements OnDestroy {
+export class HomeServices {
   readonly hasWallet = input.required<boolean>();
   readonly scrollArea = input<ScrollArea>();
 
@@ -43,36 +40,30 @@ export class HomeServices implements OnDestroy {
   private readonly cards = inject(QuenroCardProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly stack = inject(PageStack);
-  private timer?: ReturnType<typeof setTimeout>;
 
   readonly showQuenroCard = signal(false);
   readonly quenroCardItems = signal<readonly PaymentCard[]>([]);
   readonly showQuenroCardGetStarted = computed(() =>
     this.integrations.shouldShowInHome('debitcard'),
   );
-  readonly showGiftCards = signal(false);
-  readonly homeIntegrations = signal<ServiceInfo[]>([]);
+  // The services register while the page may be shown already.
+  readonly showGiftCards = computed(() => this.integrations.shouldShowInHome('giftcards'));
+  readonly homeIntegrations = computed(() =>
+    this.integrations
+      .get()
+      .filter(({ name, show }) => show && name !== 'giftcards' && name !== 'debitcard'),
+  );
 
   hasCards(): boolean {
     return this.showQuenroCard() && this.quenroCardItems().length > 0;
   }
 
-  /** Each time the page is shown, as cards and accounts are connected elsewhere. */
+  /** Each time the page is shown, as cards are connected elsewhere. */
   refresh(): void {
-    const services = this.integrations
-      .get()
-      .filter(({ name, show }) => show && name !== 'giftcards' && name !== 'debitcard');
-    this.showGiftCards.set(this.integrations.shouldShowInHome('giftcards'));
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.homeIntegrations.set(services), 200);
     this.cards.get({}, (_error, cards) => {
       this.showQuenroCard.set(this.app.info._enabledExtensions.debitcard);
       this.quenroCardItems.set(cards ?? []);
     });
-  }
-
-  ngOnDestroy(): void {
-    clearTimeout(this.timer);
   }
 
   goToCard(id: string): void {
