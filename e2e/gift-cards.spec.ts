@@ -107,7 +107,7 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
   await list.getByText('$25.00').click();
   const card = page.locator('card-details-page');
   await card.getByRole('button', { name: /^Claim Code/ }).click();
-  expect(phone.clipboard).toBe('AAAA-1111');
+  await expect.poll(() => phone.clipboard).toBe('AAAA-1111');
   await expect(page.locator('info-sheet.open')).toContainText(
     /Copied: AAAA-1111.*Paste this code on quillmoor/s,
   );
