@@ -54,6 +54,9 @@ const EXCLUDED = translatable({
     'A total of {{fee}} {{coin}} were excluded. The maximum size allowed for a transaction was exceeded.',
 });
 
+/** Nobody knows whether the coins are on their way. */
+class UnsettledPayment extends Error {}
+
 /** The last look at a swap, and the payment to the service that starts it. */
 @Component({
   selector: 'page-shapeshift-confirm',
@@ -335,7 +338,13 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       await this.pay(prepared);
     } catch (error) {
       this.logger.error(this.twcError.msg(error));
-      await this.showErrorAndBack(this.translate.instant('Could not send transaction'));
+      await this.showErrorAndBack(
+        error instanceof UnsettledPayment
+          ? this.translate.instant(
+              'The payment may have been sent. Please look at your wallet before you try again.',
+            )
+          : this.translate.instant('Could not send transaction'),
+      );
       return;
     }
     await this.saveShapeshiftData(prepared);
@@ -365,8 +374,10 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
       if (refusal instanceof TX_ALREADY_BROADCASTED) return;
       // While nobody knows, the swap is kept: nothing else tells where the coins went.
-      if (refusal && !(refusal instanceof TX_NOT_FOUND))
+      if (refusal && !(refusal instanceof TX_NOT_FOUND)) {
         await this.save(this.toShift(prepared.offer));
+        throw new UnsettledPayment(this.twcError.msg(error), { cause: error });
+      }
       throw error;
     } finally {
       this.onGoingProcess.clear();
