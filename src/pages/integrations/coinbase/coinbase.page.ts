@@ -119,7 +119,9 @@ export class CoinbasePage {
     const code = this.isCodeUsed ? undefined : this.code();
     this.isCodeUsed = true;
     this.coinbase.getStoredToken((token) => {
-      if (code && !token) void this.submitOauthCode(code, this.state());
+      // A link may come to a build without the exchange, which `init` tells.
+      const isOffered = !!this.coinbase.credentials.CLIENT_ID;
+      if (code && !token && isOffered) void this.submitOauthCode(code, this.state());
       else void this.init();
     });
   }
