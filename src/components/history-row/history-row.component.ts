@@ -1,5 +1,4 @@
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
-import { IonLabel } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { env } from '../../environments/environment';
 import type { TxHistoryItem } from '../../models/wallet';
@@ -35,7 +34,7 @@ const SERVICE_ICONS: Record<string, string> = {
 /** One transaction: what it was, how much and when. Fills a line of a list. */
 @Component({
   selector: 'history-row',
-  imports: [IonLabel, SatToUnitPipe, TranslatePipe],
+  imports: [SatToUnitPipe, TranslatePipe],
   templateUrl: './history-row.component.html',
 })
 export class HistoryRowComponent {
