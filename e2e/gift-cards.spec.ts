@@ -43,6 +43,7 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   await home.getByRole('button', { name: 'Buy Gift Cards' }).click();
   await page.locator('card-catalog-page').getByText('Quillmoor').click();
   await page.getByRole('button', { name: 'Enter Amount' }).click();
+  await page.locator('page-amount:not(.ion-page-invisible)').waitFor();
   await page.keyboard.type('40');
   await page.keyboard.press('Enter');
   await page.locator('wallet-selector').getByText('Savings').click();

@@ -62,6 +62,7 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await expect(page.locator('page-quenro-card-intro')).toHaveCount(0);
 
   await card.getByRole('button', { name: 'Add funds' }).click();
+  await page.locator('page-amount:not(.ion-page-invisible)').waitFor();
   await page.keyboard.type('25');
   await page.keyboard.press('Enter');
   await page.locator('wallet-selector').getByText('Savings').click();

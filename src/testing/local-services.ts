@@ -41,7 +41,8 @@ export class LocalServices {
       ['http://localhost:3236', addresses['swaps']],
     ]);
     const realFetch = fetch;
-    vi.stubGlobal('fetch', (address: string, options?: RequestInit) => {
+    // Fails as the real one does for an address without a host, such as that of an icon.
+    vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
       const { origin } = new URL(address);
       return realFetch(address.replace(origin, places.get(origin) ?? origin), options);
     });

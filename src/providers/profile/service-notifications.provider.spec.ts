@@ -150,6 +150,7 @@ it('leaves notices to the system on a Mac, and shows none if the user wants none
 
 it('hears of a payment from the service, and goes on after a restart where it was', async () => {
   const services = await LocalServices.start();
+  onTestFinished(() => services.leave());
   await TestBed.inject(ConfigProvider).load();
   await TestBed.inject(KeyProvider).load();
   const heard: Notification[] = [];
