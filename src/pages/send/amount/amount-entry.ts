@@ -108,7 +108,11 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
   protected async applyPreference(): Promise<void> {
     const prefersCoin = await this.viewStore.get<boolean>('FiatConverter');
     // Of several coins, the user first has to choose one.
-    if (!prefersCoin && !this.fixedUnit() && this.availableUnits.length === 2) this.selectUnit(1);
+    if (prefersCoin || this.fixedUnit() || this.availableUnits.length !== 2) return;
+    // Whoever types fast has begun, in the unit that is always there.
+    const typed = this.expression();
+    this.selectUnit(1);
+    this.expression.set(typed);
   }
 
   /** Goes on to the next unit, and asks once what the user likes to type. */

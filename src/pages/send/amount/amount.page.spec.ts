@@ -145,6 +145,22 @@ it.each([
   expect(shown()).toEqual({ typed, result, converted, canSend });
 });
 
+it('keeps what is typed before the page shows', async () => {
+  await TestBed.inject(ViewStore).set('FiatConverter', false);
+  const fixture = TestBed.createComponent(AmountPage);
+  fixture.componentRef.setInput('coin', 'btc');
+  await fixture.whenStable();
+  const press = (key: string) => document.dispatchEvent(new KeyboardEvent('keydown', { key }));
+  press('0');
+  fixture.componentInstance.ionViewWillEnter();
+  press('.');
+  await fixture.whenStable();
+  press('5');
+  await fixture.whenStable();
+  const typed = (fixture.nativeElement as HTMLElement).querySelector('output')!.textContent;
+  expect(typed.trim()).toBe('0.5 USD');
+});
+
 it('sends all that the wallet has', async () => {
   wallet = { coin: 'nvx', cachedStatus: { availableBalanceSat: 1 } };
   const { tap, shown } = await open({});

@@ -111,8 +111,9 @@ export class AmountPage extends AmountEntry implements OnInit {
     if (this.isForPurchase()) void this.statusBar.styleBlackOpaque();
     this.disableHardwareKeyboard = false;
     this.events.subscribe('Wallet/disableHardwareKeyboard', this.disableKeys);
-    this.expression.set('');
+    // Whoever types fast has begun before the page shows for the first time.
     if (this.isFirstEntry) void this.applyPreference();
+    else this.expression.set('');
     this.isFirstEntry = false;
   }
 
