@@ -86,6 +86,35 @@ test('scans whom a wallet pays, and lets it back into sight', async ({
   await expect(page.locator('page-scan')).toHaveCount(0);
 });
 
+test('whatever comes while a wallet scans, the wallet is back in sight', async ({
+  context,
+  page,
+}) => {
+  await context.grantPermissions(['camera']);
+  await openWalletTab(page);
+  const { walletId } = await createWallet(page);
+  await openWallet(page, walletId, 1);
+  const modal = page.locator('.wallet-details-modal');
+  await expect(modal).toBeVisible();
+  const app = await appOf(page);
+
+  // A link, right after the tap.
+  await app.evaluate(({ navigationEvents: { events } }) => {
+    events.publish('ScanFromWallet');
+    events.publish('IncomingDataRedir', { name: 'AddWalletPage', params: { isJoin: true } });
+  });
+  await expect(page.locator('page-scan')).toBeAttached();
+  await expect(page.locator('page-scan')).toHaveCount(0);
+  await expect(modal.locator('page-add-wallet')).toBeVisible();
+
+  // A notification of a payment.
+  await app.evaluate(({ navigationEvents }) => navigationEvents.events.publish('ScanFromWallet'));
+  await expect(modal).toBeHidden();
+  await openWallet(page, walletId, 1);
+  await expect(modal.locator('page-wallet-details')).toBeVisible();
+  await expect(page.locator('page-scan')).toHaveCount(0);
+});
+
 test('tells who refused the camera how to go on', async ({ context, page }) => {
   await openWalletTab(page);
   await pushPage(page, 'AddressbookAddPage');

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { Turns } from '../../models/turns';
 import { PageArguments, PageName } from '../../pages/registry';
 import { LayersProvider } from '../layers/layers.provider';
 import { NavigationProvider } from '../navigation/navigation.provider';
@@ -16,8 +17,9 @@ export class WalletModalProvider {
   private readonly navigation = inject(NavigationProvider);
   private readonly overlays = inject(OverlayProvider);
   private readonly walletTabs = inject(WalletTabsProvider);
+  /** One that is told to close while it still opens must not leave the wallet out of sight. */
+  private readonly scannerTurns = new Turns();
   private modal?: OpenOverlay;
-  private closing?: Promise<void>;
 
   get isOpen(): boolean {
     return !!this.getWalletDetailsModal();
@@ -25,6 +27,8 @@ export class WalletModalProvider {
 
   /** The open one closes, and is destroyed before this one is made. */
   open<N extends PageName>(name: N, ...[params]: PageArguments<N>): void {
+    // Its scanner would stay beneath the next wallet.
+    if (this.isOpen) void this.closeScannerFromWithinWallet();
     void this.modal?.dismiss();
     const options = {
       cssClass: 'wallet-details-modal',
@@ -39,25 +43,27 @@ export class WalletModalProvider {
   }
 
   /** The scanner stands on the root stack, so an open wallet modal has to let it show through. */
-  async openScanner<N extends PageName>(name: N, ...params: PageArguments<N>): Promise<void> {
-    await this.closing;
-    // A wallet that is opened while the scanner still slides in must not be hidden for it.
-    const { isOpen } = this;
-    await this.navigation.root.push(name, ...params);
-    if (isOpen) await this.toggleScannerVisibilityFromWithinWallet(true, FADE);
+  openScanner<N extends PageName>(name: N, ...params: PageArguments<N>): Promise<void> {
+    return this.scannerTurns.take(async () => {
+      // A wallet that is opened while the scanner still slides in must not be hidden for it.
+      const { isOpen } = this;
+      await this.navigation.root.push(name, ...params);
+      if (isOpen) await this.toggleScannerVisibilityFromWithinWallet(true, FADE);
+    });
   }
 
   /** Ends when the scanner is gone. Does nothing while no wallet modal is open. */
   closeScannerFromWithinWallet(): Promise<void> {
-    this.closing ??= this.closeScanner().finally(() => (this.closing = undefined));
-    return this.closing;
+    return this.scannerTurns.take(async () => {
+      if (!this.isOpen) return;
+      // Until the modal has faded in, the tab bar would shine through.
+      if (this.isScanning) await this.toggleScannerVisibilityFromWithinWallet(false, FADE);
+      await this.navigation.root.popToRoot();
+    });
   }
 
-  private async closeScanner(): Promise<void> {
-    if (!this.getWalletDetailsModal()) return;
-    // Until the modal has faded in, the tab bar would shine through.
-    await this.toggleScannerVisibilityFromWithinWallet(false, FADE);
-    await this.navigation.root.popToRoot();
+  private get isScanning(): boolean {
+    return !!this.getWalletDetailsModal()?.matches('.scanning');
   }
 
   private async toggleScannerVisibilityFromWithinWallet(
