@@ -20,6 +20,7 @@ it.each([
   [1234577.89, 'USD', 'en', '$1,234,577.89'],
   [1234.5, 'EUR', 'de', '1.234,50 €'],
   [1234.5, 'JPY', 'en', '¥1,235'],
+  [1234.5, 'USDC', 'de', '1.234,50 USDC'],
 ])('writes %s %s in %s', (amount, currency, language, text) => {
   expect(toPriceFormat(amount, currency, language).replace(/\s/g, ' ')).toBe(text);
 });
