@@ -19,6 +19,8 @@ let told: string[];
 /** By wallet id. */
 let failures: Record<string, Error>;
 let messages: Record<string, object[]>;
+/** The wallet service takes as long as this. */
+let answering: Promise<void>;
 let wallets: WalletFake[];
 
 const pause = new Subject<void>();
@@ -58,16 +60,19 @@ beforeEach(() => {
   told = [];
   failures = {};
   messages = {};
+  answering = Promise.resolve();
   const engine = {
-    fetchStatus: ({ id }: Wallet, opts: { until?: object }) => {
+    fetchStatus: async ({ id }: Wallet, opts: { until?: object }) => {
       note(id, opts.until ? 'status until' : 'status');
-      if (failures[id]) return Promise.reject(failures[id]);
-      const serverMessages = messages[id] ?? [];
-      return Promise.resolve({ availableBalanceStr: `1.00 ${id}`, serverMessages });
+      const failure = failures[id];
+      if (failure?.message !== 'INPROGRESS') await answering;
+      if (failure) throw failure;
+      return { availableBalanceStr: `1.00 ${id}`, serverMessages: messages[id] ?? [] };
     },
     fetchTxHistory: ({ id }: Wallet) => {
       note(id, 'history');
-      return Promise.resolve([]);
+      const failure = failures[`history of ${id}`];
+      return failure ? Promise.reject(failure) : Promise.resolve([]);
     },
     clearTxHistory: async ({ id }: Wallet) => {
       await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -205,6 +210,44 @@ it('stays silent when a fetch is under way already', async () => {
   expect(wallets[0].cachedStatus).toBeDefined();
 });
 
+it.each([
+  ['arrives', undefined, '{"finished":true}'],
+  ['fails', new Error('No answer'), '{"finished":true,"error":"No answer"}'],
+])('answers a screen that asked meanwhile when a refresh of all %s', async (_, failure, update) => {
+  await start(walletOf('a'), walletOf('b'));
+  if (failure) failures = { a: failure, b: failure };
+  let end!: () => void;
+  answering = new Promise((resolve) => (end = resolve));
+  void refresh.fetchAllWalletsStatus();
+  await pass(0);
+  const later = failures;
+  failures = { a: new Error('INPROGRESS') };
+  events.publish('Local/WalletFocus', { walletId: 'a' });
+  await pass(1);
+  expect(told).toEqual(['a status {"finished":false}']);
+
+  failures = later;
+  end();
+  await pass(5);
+  expect(told.filter((entry) => entry.startsWith('a')).slice(-3)).toEqual([
+    `a status ${update}`,
+    'a history {"finished":false}',
+    'a history {"finished":true}',
+  ]);
+  expect(asked.filter((entry) => entry.startsWith('b'))).toEqual(['b status@0']);
+});
+
+it('looks again for payments that came while the history was fetched', async () => {
+  await start(walletOf('a'));
+  failures = { 'history of a': new Error('HISTORY_IN_PROGRESS') };
+  void refresh.fetchTxHistory({ walletId: 'a' });
+  await pass(1);
+  failures = {};
+  asked = [];
+  await refresh.fetchWalletStatus({ walletId: 'a' });
+  expect(asked).toEqual(['a status@1', 'a status@1', 'a history@1']);
+});
+
 it('takes the messages of the first wallet that has some', async () => {
   messages = {
     b: [
@@ -239,5 +282,5 @@ it('fetches nothing beneath the lock screen or in the background, and makes up f
   expect(asked.slice(1)).toEqual(['a stale@5']);
   resume.next();
   await pass(5);
-  expect(asked.slice(2)).toEqual(['a status@10']);
+  expect(asked.slice(2)).toEqual(['a status@10', 'a status@10', 'a cleared@11', 'a history@11']);
 });

@@ -75,6 +75,8 @@ export class WalletRefresh {
    */
   private readonly overtaken = new Map<string, boolean>();
 
+  /** Wallets that someone asked for in vain, as a fetch was under way or the app in the background. */
+  private readonly due = new Set<string>();
   private readonly historiesCleared = new Map<string, Promise<void>>();
   private isPaused = false;
   private hasMissedNews = false;
@@ -114,7 +116,7 @@ export class WalletRefresh {
 
   private answer(topic: keyof Topics, request: RefreshOptions = {}): void {
     this.logger.debug(`RECV ${topic} @home`, request);
-    if (this.isHeldBack(request.walletId)) return;
+    if (this.isHeldBack(request.walletId, true)) return;
     void this.fetchWalletStatus({ ...request, alsoUpdateHistory: true });
   }
 
@@ -126,10 +128,11 @@ export class WalletRefresh {
       this.inBackground(this.walletProvider.expireAddress(walletId));
       return;
     }
-    if (this.isHeldBack(walletId)) return;
-    this.walletProvider.invalidateCache(wallet);
     const alsoUpdateHistory = CHANGES_HISTORY.includes(type);
-    if (type !== 'NewBlock') this.overtaken.set(walletId, alsoUpdateHistory);
+    const isBlock = type === 'NewBlock';
+    if (this.isHeldBack(walletId, alsoUpdateHistory && !isBlock)) return;
+    this.walletProvider.invalidateCache(wallet);
+    if (!isBlock) this.overtaken.set(walletId, alsoUpdateHistory);
     this.debounceFetchWalletStatus(walletId, alsoUpdateHistory);
   }
 
@@ -141,10 +144,11 @@ export class WalletRefresh {
   }
 
   /** In the background nothing is fetched, but it is noted that there is news. */
-  private isHeldBack(walletId = ''): boolean {
+  private isHeldBack(walletId = '', alsoHistory = false): boolean {
     if (!this.isPaused) return false;
     const wallet = this.profile.getWallet(walletId);
     if (wallet) this.walletProvider.invalidateCache(wallet);
+    if (wallet && alsoHistory) this.due.add(walletId);
     this.hasMissedNews = true;
     return true;
   }
@@ -171,12 +175,23 @@ export class WalletRefresh {
       await this.fetchStatus(wallet, opts);
       this.events.publish('Local/WalletUpdate', { walletId, finished: true });
     } catch (error) {
-      if (isCode(error, 'INPROGRESS')) return;
+      if (isCode(error, 'INPROGRESS')) {
+        if (alsoUpdateHistory) this.due.add(walletId);
+        return;
+      }
       this.logger.warn('Update error:', error);
       this.processWalletError(wallet, error);
       this.events.publish('Local/WalletUpdate', { walletId, finished: true, error: wallet.error });
     }
     if (alsoUpdateHistory) await this.fetchTxHistory({ walletId, force });
+    else await this.fetchDue(walletId);
+  }
+
+  /** Follows each fetch of the wallet. What that one brought isn't asked for again. */
+  private async fetchDue(walletId: string): Promise<void> {
+    if (this.due.delete(walletId)) {
+      await this.fetchWalletStatus({ walletId, alsoUpdateHistory: true });
+    }
   }
 
   /** Hidden wallets too, but nothing as long as there are no others. */
@@ -194,7 +209,9 @@ export class WalletRefresh {
         this.events.publish('Local/WalletUpdate', { walletId: wallet.id, finished: true });
       } catch (error) {
         this.processWalletError(wallet, error);
+        if (isCode(error, 'INPROGRESS')) return;
       }
+      await this.fetchDue(wallet.id);
     };
 
     for (const wallet of [...this.profile.wallet.values()]) {
@@ -257,10 +274,15 @@ export class WalletRefresh {
       );
       tell({ finished: true });
     } catch (error) {
-      if (isCode(error, 'HISTORY_IN_PROGRESS')) return;
+      if (isCode(error, 'HISTORY_IN_PROGRESS')) {
+        // It may have begun before the latest payment.
+        this.due.add(walletId);
+        return;
+      }
       this.logger.warn('WalletHistoryUpdate ERROR', error);
       tell({ finished: false, error });
     }
+    await this.fetchDue(walletId);
   }
 
   /** Earlier versions stored histories that are not to be relied on: each is dropped once. */
