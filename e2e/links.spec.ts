@@ -38,6 +38,13 @@ test.describe('on a phone', () => {
     await phone.pressBack();
     await expect(page.locator('page-topcoins')).toBeVisible();
 
+    // What is scanned takes the same way as a link.
+    await phone.openUrl('fernwick://scan');
+    await expect(page.locator('page-scan')).toBeVisible();
+    await phone.openUrl('bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA');
+    await expect(page.locator('page-amount')).toBeVisible();
+    await expect(page.locator('page-scan')).toHaveCount(0);
+
     await openWallet(page, 'savings');
     await expect(page.locator('page-wallet-tabs')).toBeVisible();
     await phone.openUrl('fernwick://scan');

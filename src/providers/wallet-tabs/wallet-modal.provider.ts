@@ -52,10 +52,9 @@ export class WalletModalProvider {
     });
   }
 
-  /** Ends when the scanner is gone. Does nothing while no wallet modal is open. */
+  /** Ends when the scanner is gone, with all that was opened from it. */
   closeScannerFromWithinWallet(): Promise<void> {
     return this.scannerTurns.take(async () => {
-      if (!this.isOpen) return;
       // Until the modal has faded in, the tab bar would shine through.
       if (this.isScanning) await this.toggleScannerVisibilityFromWithinWallet(false, FADE);
       await this.navigation.root.popToRoot();
