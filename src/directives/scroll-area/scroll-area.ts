@@ -1,4 +1,4 @@
-import { Signal, effect } from '@angular/core';
+import { Signal, afterRenderEffect, effect } from '@angular/core';
 import type { IonContent } from '@ionic/angular';
 
 /** What scrolls on a page: `<ion-content #content>`. */
@@ -22,5 +22,26 @@ export function followScroll(
         scroller.addEventListener('scroll', () => handler(scroller), { signal: end.signal });
         handler(scroller);
       });
+  });
+}
+
+/**
+ * Asks for more rows until they reach the end of the area: one that can't be scrolled would never
+ * ask. Called in the constructor of a component.
+ */
+export function fillScreen(
+  area: Signal<ScrollArea>,
+  rows: Signal<readonly unknown[]>,
+  loadMore: () => unknown,
+): void {
+  const check = async () => {
+    const scroller = await area().getScrollElement();
+    // Asked before the frame is drawn, the browser would lay out the page only to answer.
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const { clientHeight, scrollHeight } = scroller;
+    if (clientHeight && scrollHeight <= clientHeight) loadMore();
+  };
+  afterRenderEffect(() => {
+    if (rows().length) void check();
   });
 }

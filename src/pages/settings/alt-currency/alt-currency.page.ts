@@ -1,4 +1,4 @@
-import { Component, computed, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal, viewChild } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -16,6 +16,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { fillScreen } from '../../../directives/scroll-area/scroll-area';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { Logger } from '../../../providers/logger/logger';
@@ -65,6 +66,7 @@ export class AltCurrencyPage {
   /** Old money, and what is no alternative to coins. */
   private readonly unusedCurrencyList = ['LTL', 'BTC'];
   private PAGE_COUNTER = 3;
+  private readonly content = viewChild.required(IonContent);
 
   /** The newest first. These are not in the list of all. */
   protected readonly lastUsedAltCurrencyList = signal<readonly Currency[]>([]);
@@ -82,6 +84,7 @@ export class AltCurrencyPage {
 
   constructor() {
     this.logger.info('Loaded: AltCurrencyPage');
+    fillScreen(this.content, this.altCurrencyList, () => this.loadAltCurrencies());
   }
 
   async ionViewWillEnter(): Promise<void> {
@@ -105,15 +108,13 @@ export class AltCurrencyPage {
     this.rowCount.set(2 * SHOW_LIMIT);
   }
 
-  protected async loadAltCurrencies(
-    scroll: Pick<HTMLIonInfiniteScrollElement, 'complete'>,
-  ): Promise<void> {
+  protected async loadAltCurrencies(scroll?: { complete(): unknown }): Promise<void> {
     if (!this.searchedAltCurrency() && this.rowCount() < this.completeAlternativeList().length) {
       await new Promise((resolve) => setTimeout(resolve, 300));
       const count = this.PAGE_COUNTER++ * SHOW_LIMIT;
       this.rowCount.update((before) => Math.max(before, count));
     }
-    await scroll.complete();
+    await scroll?.complete();
   }
 
   protected findCurrency(text: string): void {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
 import {
   IonButton,
   IonButtons,
@@ -15,6 +15,7 @@ import {
 } from '@ionic/angular';
 import { arrowDown } from 'ionicons/icons';
 import { HistoryRowComponent } from '../../../components/history-row/history-row.component';
+import { fillScreen } from '../../../directives/scroll-area/scroll-area';
 import { throttle } from '../../../models/throttle';
 import type { TxHistoryItem, Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -53,6 +54,7 @@ export class SearchTxModalPage {
 
   readonly overlay = inject<Overlay<{ txid?: string }>>(Overlay);
   protected readonly arrowDown = arrowDown;
+  private readonly content = viewChild.required(IonContent);
 
   private currentTxHistoryPage = 0;
   private readonly filteredTxHistory = signal<TxHistoryItem[]>([]);
@@ -73,6 +75,9 @@ export class SearchTxModalPage {
     void inject(GiftCardProvider)
       .getSupportedCardMap()
       .then((cards) => this.supportedCards.set(cards));
+    fillScreen(this.content, this.txHistorySearchResults, () => {
+      if (this.remaining()) void this.moreSearchResults();
+    });
   }
 
   protected updateSearchInput(search: string): void {
@@ -80,12 +85,12 @@ export class SearchTxModalPage {
     this.throttleSearch(search);
   }
 
-  protected async moreSearchResults(loading: { complete(): unknown }): Promise<void> {
+  protected async moreSearchResults(loading?: { complete(): unknown }): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, 100));
     this.currentTxHistoryPage++;
     const limit = (this.currentTxHistoryPage + 1) * HISTORY_SHOW_LIMIT;
     this.txHistorySearchResults.set(this.filteredTxHistory().slice(0, limit));
-    await loading.complete();
+    await loading?.complete();
   }
 
   protected close(txid?: string): void {
