@@ -82,6 +82,9 @@ test('a long history comes by page and by month, and is searched as a whole', as
   await search.getByRole('searchbox').fill('btc');
   await expect(search.locator('history-row')).toHaveCount(10);
   await expect(search.getByText('15 more')).toBeVisible();
+  await page.setViewportSize({ width: 430, height: 932 }); // Too high to scroll ten.
+  await search.getByRole('searchbox').fill('BTC');
+  await expect(search.getByText('5 more', { exact: true })).toBeVisible();
   await search.getByRole('searchbox').fill('0.017 BTC');
   await search.locator('history-row').filter({ hasText: '0.017 BTC' }).click();
   await expect(search).toHaveCount(0);
@@ -108,7 +111,7 @@ test('trouble of the service is told beside the last balance, and ends with a ta
   services,
   errors,
 }) => {
-  const { address } = await open(page);
+  const { walletId, address } = await open(page);
   const activity = page.locator('page-wallet-details');
   await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
   await control(services, '/mine', CHAIN);
@@ -125,5 +128,11 @@ test('trouble of the service is told beside the last balance, and ends with a ta
   await control(services, '/faults', []);
   await activity.locator('.total').click();
   await expect(activity.locator('.failure')).toHaveCount(0);
+
+  await page.route('**/getStatus*', () => undefined); // Never answered.
+  await page.reload();
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWallet(page, walletId, 1);
+  await expect(activity.locator('.total')).toHaveText('0.25 BTC');
   expect(errors.splice(0).every((error) => error.includes('500'))).toBe(true);
 });
