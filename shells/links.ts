@@ -1,5 +1,9 @@
+import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
+
 /** Links that open the app, on phones and desktops. */
 export const URL_SCHEMES = ['fernwick', 'bitcoin', 'bitcoincash', 'norvane', 'ethereum'];
+// Such a link connects the account of a payment card.
+if (appConfig._enabledExtensions.debitcard) URL_SCHEMES.push('quenro');
 
 /** Apps that the phone build hands a share to, if they are there. */
 export const SHARE_SCHEMES = ['twitter', 'tg', 'whatsapp'];

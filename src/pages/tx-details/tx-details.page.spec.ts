@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
+import type { Notification } from 'wallet-client';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../../providers/config/config.provider';
+import { EventsProvider } from '../../providers/events/events.provider';
 import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
@@ -112,4 +114,15 @@ it('closes when the payment is gone, but not while the history is being fetched'
   await create();
   expect(pop).toHaveBeenCalledOnce();
   expect(showAlert).toHaveBeenCalledOnce();
+});
+
+it('closes no page that lies over it', async () => {
+  const { element } = await create();
+  element.after(document.createElement('page-amount'));
+  getTx.mockReset().mockRejectedValueOnce(new Error('Could not get transaction'));
+  const data = { coin: 'nvx', network: 'livenet' };
+  TestBed.inject(EventsProvider).publish('twsEvent', 'w', 'NewBlock', { data } as Notification);
+  await expect.poll(() => getTx, { timeout: 2000 }).toHaveBeenCalled();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(pop).not.toHaveBeenCalled();
 });

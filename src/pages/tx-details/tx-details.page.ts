@@ -235,7 +235,8 @@ export class TxDetailsPage implements OnInit, OnDestroy {
 
   private async leave(error: unknown): Promise<void> {
     this.logger.warn('Error getting transaction:', error);
-    if (this.destroyRef.destroyed) return;
+    // A page that has been opened over this one meanwhile, such as a payment, must stay.
+    if (this.destroyRef.destroyed || this.element.nextElementSibling) return;
     await this.stack.pop();
     const text = this.translate.instant('Transaction not available at this time');
     await this.popup.showAlert('Error', text);
