@@ -73,7 +73,10 @@ test('the signals of a pair live while they are shown', async ({ page, services 
   await test.step('another tab stops it, and the way back begins with the first pair', async () => {
     await page.getByRole('tab', { name: 'News' }).click();
     await expect.poll(running).toEqual({ handlers: [1, 1], connected: false, gauge: false });
+    // Another gauge would paint with what this one defines, and that paints nothing while hidden.
+    await expect(signals.locator('defs')).toHaveCount(0);
     await page.getByRole('tab', { name: 'Trade' }).click();
+    await expect(signals.locator('defs')).toHaveCount(1);
     await expect(price).toHaveText(/^\$\d,\d{3}\.\d\d$/);
     await expect.poll(running).toEqual({ handlers: [1, 1], connected: true, gauge: true });
   });

@@ -36,6 +36,8 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
   readonly isTop20 = signal(false);
   readonly showChart = signal(true);
   readonly showmmmoretimeblock = signal(false);
+  /** Another page or tab may be in its place. */
+  readonly isOnScreen = signal(false);
 
   protected readonly logger = inject(Logger);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -55,6 +57,7 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
   private gaugeStart?: ReturnType<typeof setTimeout>;
 
   ionViewWillEnter(): void {
+    this.isOnScreen.set(true);
     SignalPage.shown.at(-1)?.stopConnection();
     SignalPage.shown = [...SignalPage.shown, this];
     this.logger.log('Starting feed');
@@ -72,6 +75,10 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
     this.logger.log('EXIT');
     this.stopConnection();
     void SignalPage.shown.at(-1)?.startConnection();
+  }
+
+  ionViewDidLeave(): void {
+    this.isOnScreen.set(false);
   }
 
   ngOnDestroy(): void {

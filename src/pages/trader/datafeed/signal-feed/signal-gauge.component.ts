@@ -3,6 +3,7 @@ import { Component, input } from '@angular/core';
 /** The drawing of the gauge, at rest. `rang.ts` finds its parts by class and id, and moves them. */
 @Component({ selector: 'signal-gauge', templateUrl: './signal-gauge.component.html' })
 export class SignalGaugeComponent {
+  readonly isVisible = input.required<boolean>();
   /** Only its colour follows the score then. */
   readonly isSectorStill = input(false);
 
