@@ -26,6 +26,23 @@ test('shows what coins cost, on any exchange and in any currency', async ({ page
   await expect(line(page, 'ETH')).toHaveText(/ETH\s*EUR\d,\d{3}\.\d\d/);
 });
 
+test('opens the currencies once they have come', async ({ page }) => {
+  let answer!: () => void;
+  const answered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/api/rates', async (route) => {
+    await answered;
+    await route.continue();
+  });
+  await page.goto('/?ionic:animated=false');
+  const button = market(page).getByRole('button', { name: 'Currency USD' });
+  await button.click();
+  // Each tap would open them once more.
+  await expect(button).toBeDisabled();
+  answer();
+  await page.getByText('Euro (EUR)').click();
+  await expect(market(page).getByRole('button', { name: 'Currency EUR' })).toBeEnabled();
+});
+
 test('finds coins, and opens one', async ({ page }) => {
   await page.goto('/?ionic:animated=false');
   await market(page).getByRole('button', { name: 'Search' }).click();

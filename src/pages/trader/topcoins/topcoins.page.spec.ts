@@ -9,6 +9,9 @@ import { TopcoinsPage } from './topcoins.page';
 let page: TopcoinsPage;
 let sources: RateSources;
 let list: object[];
+let getPairs: () => object[];
+
+const push = vi.fn();
 
 const coin = (Symbol: string, PriceUSD = 1, Exchange = 'BINANCE') => ({
   Symbol,
@@ -21,15 +24,19 @@ beforeEach(() => {
     vi.spyOn(console, level).mockReturnValue();
   }
   localStorage.clear();
+  getPairs = () => [];
   sources = new RateSources();
   vi.stubGlobal('fetch', sources.fetch);
   TestBed.configureTestingModule({
     providers: [
       FavoriteCoins,
-      { provide: PageStack, useValue: {} },
+      { provide: PageStack, useValue: { push } },
       {
         provide: TraderProvider,
-        useValue: { getPairs: () => [], getTopCoins: () => structuredClone(list) as TopCoin[] },
+        useValue: {
+          getPairs: () => getPairs(),
+          getTopCoins: () => structuredClone(list) as TopCoin[],
+        },
       },
     ],
   });
@@ -101,4 +108,21 @@ it('loses no favourite that is marked before the stored ones are shown', async (
   expect(localStorage.getItem('view:nvxremove')).toBe('false');
   await page.removeFavorite(7, row);
   expect(localStorage.getItem('view:favList')).toBe('[]');
+});
+
+it('asks for the pairs again after a failure', async () => {
+  list = [{ ...coin('BTC'), CurrencyId: 1 }];
+  getPairs = () => {
+    throw new Error('offline');
+  };
+  open();
+  await vi.waitFor(() => expect(page.topCoins()).toHaveLength(1));
+  const pair = { Symbol: 'BTCUSDT', BaseAssetCurrencyId: 1 };
+  getPairs = () => [pair, { Symbol: 'ETHUSDT', BaseAssetCurrencyId: 3 }];
+  await page.loadTopCoins();
+  await page.selectCoin(page.topCoins()[0]);
+  expect(push).toHaveBeenLastCalledWith('DatafeedPage', {
+    coin: page.topCoins()[0],
+    validPairs: [pair],
+  });
 });

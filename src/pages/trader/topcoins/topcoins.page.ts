@@ -128,6 +128,8 @@ export class TopcoinsPage implements OnDestroy {
   readonly altCurrencyList = signal<readonly Currency[]>([]);
   /** Without a name while the list is not there. */
   readonly selectedCurrency = signal<Pick<Currency, 'isoCode'>>({ isoCode: 'USD' });
+  /** To let the user choose. */
+  protected readonly awaitsCurrencies = signal(false);
   protected readonly currencySymbol = computed(() => {
     const { isoCode } = this.selectedCurrency();
     return isoCode === 'USD' ? '$' : isoCode;
@@ -141,7 +143,8 @@ export class TopcoinsPage implements OnDestroy {
     return this.received().map((coin) => withPrice(coin, rate));
   });
   readonly items = computed(() => this.applyFilter());
-  private pairs: TradingPair[] = [];
+  /** Nothing after a failure. */
+  private pairs?: TradingPair[] = [];
 
   readonly fav = this.favorites.fav;
   readonly showfavriteslist = signal(false);
@@ -178,6 +181,7 @@ export class TopcoinsPage implements OnDestroy {
     try {
       this.updateTopCoinsFromList(await this.trader.getTopCoins());
       this.unreachable.set(false);
+      if (!this.pairs) void this.loadPairs();
     } catch (error) {
       this.logger.error('Could not load the top coins:', error);
       this.unreachable.set(true);
@@ -205,11 +209,14 @@ export class TopcoinsPage implements OnDestroy {
       this.pairs = await this.trader.getPairs();
     } catch (error) {
       this.logger.error('Could not load the trading pairs:', error);
+      this.pairs = undefined;
     }
   }
 
   async selectCoin(coin: TopCoin): Promise<void> {
-    const validPairs = this.pairs.filter((pair) => pair.BaseAssetCurrencyId === coin.CurrencyId);
+    const validPairs = (this.pairs ?? []).filter(
+      ({ BaseAssetCurrencyId }) => BaseAssetCurrencyId === coin.CurrencyId,
+    );
     await this.stack.push('DatafeedPage', { coin, validPairs });
   }
 
@@ -286,7 +293,11 @@ export class TopcoinsPage implements OnDestroy {
   }
 
   protected async selectCurrency(): Promise<void> {
-    if (!this.altCurrencyList().length) await this.loadCurrencies();
+    if (!this.altCurrencyList().length) {
+      this.awaitsCurrencies.set(true);
+      await this.loadCurrencies();
+      this.awaitsCurrencies.set(false);
+    }
     const { data: currency } = await this.overlays.openModal('TopcoinsCurrencyPage', {
       currencies: this.altCurrencyList(),
       isoCode: this.selectedCurrency().isoCode,
