@@ -77,6 +77,39 @@ test('many new posts are read at the end of the list, and stay so', async ({ pag
   await expect(count).toHaveCount(0);
 });
 
+test('older posts follow the new ones, however many those are', async ({ page }) => {
+  const posts = Array.from({ length: 150 }, (_, index) => ({
+    id: 150 - index,
+    title: { rendered: `Post ${150 - index}` },
+  }));
+  await page.route('**/posts?*', (route) => {
+    const query = new URL(route.request().url()).searchParams;
+    const [size, number] = [Number(query.get('per_page')), Number(query.get('page') ?? 1)];
+    return route.fulfill({ json: posts.slice(size * (number - 1), size * number) });
+  });
+  await page.evaluate(() => localStorage.setItem('view:lastNewsId', '20'));
+  await reload(page);
+  await page.getByRole('tab', { name: 'News' }).click();
+  const rows = page.locator('page-news ion-item');
+  await expect(rows).toHaveCount(100);
+  const more = page.getByRole('button', { name: 'Load more' });
+  await more.click();
+  await expect(rows).toHaveCount(110);
+  await expect(rows.last()).toHaveText('Post 41');
+
+  // Now the pages begin with the new ones, which stand above already.
+  await page
+    .locator('page-news ion-content')
+    .evaluate((content: HTMLIonContentElement) => content.scrollToTop());
+  await page.mouse.move(200, 150);
+  await page.mouse.down();
+  await page.mouse.move(200, 600, { steps: 10 });
+  await page.mouse.up();
+  await expect(rows).toHaveCount(100);
+  await more.click();
+  await expect(rows).toHaveCount(110);
+});
+
 test('a post can neither run anything nor take the place of the app', async ({
   context,
   errors,

@@ -82,9 +82,11 @@ export class TabNews implements OnDestroy {
   protected readonly newPosts = computed(
     () => this.itemsNew()?.filter(({ id }) => id > this.lastNewsId()) ?? [],
   );
-  protected readonly olderPosts = computed(() =>
-    this.list.items().filter(({ id }) => id <= this.lastNewsId()),
-  );
+  protected readonly olderPosts = computed(() => {
+    // The newest ones may not reach back to the one that was read last.
+    const oldestNew = this.itemsNew()?.at(-1)?.id ?? 0;
+    return this.list.items().filter(({ id }) => id <= this.lastNewsId() || id < oldestNew);
+  });
 
   protected readonly state = computed(() => {
     // Only then is it known which posts are new.
@@ -128,6 +130,14 @@ export class TabNews implements OnDestroy {
       await Promise.all([this.loadNewData(), this.loadPage(1)]);
     }
     await event.target.complete();
+  }
+
+  /** Goes on where a page has only posts that are listed above as new. */
+  protected async loadMore(): Promise<void> {
+    const { failed, isLoading, showLoadMore } = this.list;
+    const { length } = this.olderPosts();
+    do await this.list.loadMore();
+    while (this.olderPosts().length === length && showLoadMore() && !isLoading() && !failed());
   }
 
   private loadPage(page: number): Promise<void> {
