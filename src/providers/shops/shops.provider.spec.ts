@@ -21,8 +21,10 @@ it('asks for the shops anew after ten minutes, and keeps them while there is no 
   vi.setSystemTime(1_800_000_599_999);
   expect(await shops.getDirectory()).toBeUndefined();
   vi.setSystemTime(1_800_000_600_000);
-  await services.fail({ body: 'out of order' });
-  await expect(shops.getDirectory()).rejects.toThrow();
+  for (const body of ['out of order', 'null', { login: 'required' }]) {
+    await services.fail({ body });
+    await expect(shops.getDirectory()).rejects.toThrow();
+  }
   expect(shops.shopDirectory).toBe(directory);
   await services.fail();
   expect(await shops.getDirectory()).toEqual(directory);

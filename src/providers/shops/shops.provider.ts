@@ -37,7 +37,10 @@ export class ShopsProvider {
     if (this.updatedOn !== undefined && this.updatedOn + LIFETIME > now()) return undefined;
     const response = await fetch(`${env.shopDirectory}?ts=${Date.now()}`);
     if (!response.ok) throw new Error(`The shop directory answered ${response.status}`);
-    this.shopDirectory = (await response.json()) as ShopDirectory;
+    const directory = (await response.json()) as ShopDirectory | null;
+    // Such as what a hotel's network says before one has logged in.
+    if (!directory?.Categories && !directory?.Stores) throw new Error('There is no shop directory');
+    this.shopDirectory = directory;
     this.updatedOn = now();
     return this.shopDirectory;
   }
