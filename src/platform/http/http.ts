@@ -31,6 +31,13 @@ export async function sendRequest({ url, data, ...request }: HttpRequest): Promi
   return answer;
 }
 
+/** For services that answer by records. In their place, the login page of a network may answer. */
+export async function requestRecord(request: HttpRequest): Promise<object> {
+  const answer = await sendRequest(request);
+  if (answer && typeof answer === 'object') return answer;
+  throw new Error('The service gave no readable answer');
+}
+
 /** Goes past the page, so that a service need not allow the page's origin. */
 export async function sendNativeRequest({
   headers,

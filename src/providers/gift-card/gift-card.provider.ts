@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, Subject, defer, from, mergeMap } from 'rxjs';
 import { env } from '../../environments/environment';
-import { type HttpError, sendRequest } from '../../platform/http/http';
+import { type HttpError, requestRecord } from '../../platform/http/http';
 import { AnalyticsProvider } from '../analytics/analytics.provider';
 import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
@@ -119,12 +119,11 @@ export class GiftCardProvider extends InvoiceProvider {
   }
 
   private async fetchAvailableCardMap(): Promise<AvailableCardMap> {
-    const answer = await sendRequest({
+    const availableCardMap = (await requestRecord({
       method: 'GET',
       url: `${this.getApiPath()}/cards`,
       headers: { 'x-quenro-version': this.app.info.version },
-    });
-    const availableCardMap = requireRecord(answer) as AvailableCardMap;
+    })) as AvailableCardMap;
     // The next start keeps the older one if it fails.
     this.cacheApiCardConfig(availableCardMap).catch(() => undefined);
     return availableCardMap;
@@ -254,10 +253,10 @@ export class GiftCardProvider extends InvoiceProvider {
     return status === 'expired' || status === 'invalid' ? { ...card, status: 'expired' } : card;
   }
 
-  private async post(operation: 'pay' | 'redeem', data: object): Promise<object> {
+  private post(operation: 'pay' | 'redeem', data: object): Promise<object> {
     const url = `${this.getApiPath()}/${operation}`;
     const headers = { 'Content-Type': 'application/json' };
-    return requireRecord(await sendRequest({ method: 'POST', url, headers, data }));
+    return requestRecord({ method: 'POST', url, headers, data });
   }
 
   // What was bought
@@ -365,12 +364,6 @@ function mustWait(error: unknown): boolean {
     message === 'Invoice is unpaid or payment has not confirmed' ||
     String(message).includes('Please wait')
   );
-}
-
-/** The login page of a network may answer in place of the service. */
-function requireRecord(answer: unknown): object {
-  if (answer && typeof answer === 'object') return answer;
-  throw new Error('The payment service gave no readable answer');
 }
 
 async function loadImage(address: string): Promise<void> {

@@ -1,7 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { NetworkName } from 'wallet-client';
 import { env } from '../../environments/environment';
-import { type HttpError, sendRequest } from '../../platform/http/http';
+import { type HttpError, requestRecord } from '../../platform/http/http';
 import { EmailNotificationsProvider } from '../email-notifications/email-notifications.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
@@ -96,7 +96,8 @@ export class InvoiceProvider {
     // Ids come from links of anyone, and must not lead to another part of the service.
     const url = `${this.credentials.QUENRO_API_URL}/invoices/${encodeURIComponent(name)}${query}`;
     try {
-      const { data } = (await sendRequest({ method: 'GET', url })) as { data: Invoice };
+      const { data } = (await requestRecord({ method: 'GET', url })) as { data?: Invoice };
+      if (!data) throw new Error('The answer holds no invoice');
       this.logger.info('Quenro Get Invoice: SUCCESS');
       return data;
     } catch (error) {

@@ -45,6 +45,8 @@ it('reads older and incomplete transactions', () => {
   const [entry] = toActivity([], { transactionList: [old] });
   expect(entry.date).toEqual(new Date(2026, 11, 31, 23, 59, 58));
   expect(entry).toMatchObject({ merchant: { location: '' }, desc: '', price: -10 });
+  const bare = { amount, fee: null, merchant: null, description: null, type: null };
+  expect(toActivity([], { transactionList: [bare] })).toMatchObject([{ price: -10, type: '' }]);
 });
 
 it('counts the balance back from the end of the period', () => {

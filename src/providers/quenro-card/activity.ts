@@ -11,17 +11,17 @@ interface Merchant {
 export interface CardTransaction {
   /** Below 0 for what was spent. */
   amount: number | string;
-  fee?: number | string;
+  fee?: number | string | null;
   /** A date and time. Older ones have `date` and `time` instead: "12/31/2026" and "235959". */
   timestamp?: string;
   date?: string;
   time?: string;
-  merchant?: Merchant;
+  merchant?: Merchant | null;
   /** The category of the merchant. */
   mcc?: number | string;
-  description?: string | string[];
+  description?: string | string[] | null;
   /** Begins with a code: "602 = ATM Fee". */
-  type: string;
+  type?: string | null;
 }
 
 export interface TopUpInvoice extends Pick<Invoice, 'id' | 'invoiceTime' | 'price'> {
@@ -34,7 +34,7 @@ export interface CardHistory {
   /** What there was at the end of the period. */
   endingBalance?: number | string;
   currentCardBalance?: number | string;
-  transactionList?: CardTransaction[];
+  transactionList?: CardTransaction[] | null;
 }
 
 /** A line of what has happened to a card. */
@@ -82,22 +82,24 @@ const PAID = ['paid', 'confirmed', 'complete'];
 /** The transactions of a period as the service lists them, after the top-ups that are on their way. */
 export function toActivity(
   invoices: readonly TopUpInvoice[],
-  { endingBalance, currentCardBalance, transactionList = [] }: CardHistory,
+  { endingBalance, currentCardBalance, transactionList }: CardHistory,
 ): ActivityEntry[] {
+  const transactions = transactionList ?? [];
   let balance = Number(Number(endingBalance) ? endingBalance : currentCardBalance);
-  const entries = transactionList.map((transaction) => {
+  const entries = transactions.map((transaction) => {
     balance -= Number(transaction.amount);
     return fromTransaction(transaction, balance);
   });
   if (!entries.length) return [];
-  const pending = invoices.filter((invoice) => isOnItsWay(invoice, transactionList));
+  const pending = invoices.filter((invoice) => isOnItsWay(invoice, transactions));
   return [...pending.map(fromInvoice).reverse(), ...entries];
 }
 
 function fromTransaction(transaction: CardTransaction, runningBalance: number): ActivityEntry {
-  const { amount, fee = 0, mcc, merchant = {}, description = '', type } = transaction;
-  const [text = ''] = [description].flat();
-  const { name, city, state } = merchant;
+  const { amount, fee, mcc, merchant, description } = transaction;
+  const type = transaction.type ?? '';
+  const [text = ''] = [description ?? ''].flat();
+  const { name, city, state } = merchant ?? {};
   return {
     ...describe(type, {
       category: mcc,
@@ -105,7 +107,7 @@ function fromTransaction(transaction: CardTransaction, runningBalance: number): 
       description: text,
     }),
     date: transaction.timestamp || readDate(transaction),
-    price: Number(amount) + Number(fee),
+    price: Number(amount) + Number(fee ?? 0),
     type,
     runningBalance,
   };
@@ -139,8 +141,8 @@ function describe(type: string, known: Described) {
 /** Whether the payer has paid within a day, and the card doesn't have it yet. */
 function isOnItsWay(invoice: TopUpInvoice, transactions: readonly CardTransaction[]): boolean {
   const { id, invoiceTime, status, exceptionStatus } = invoice;
-  const isBooked = transactions.some(({ description = [] }) =>
-    [description].flat().some((text) => text.includes(id)),
+  const isBooked = transactions.some(({ description }) =>
+    [description ?? []].flat().some((text) => text.includes(id)),
   );
   const nextDay = new Date(invoiceTime);
   nextDay.setDate(nextDay.getDate() + 1);
@@ -149,6 +151,7 @@ function isOnItsWay(invoice: TopUpInvoice, transactions: readonly CardTransactio
   return !isBooked && Date.now() < nextDay.getTime() && isShown;
 }
 
+/** Not a valid date if there is none. */
 function readDate({ date = '', time = '' }: CardTransaction): Date {
   const [, month, day, year] = /(\d\d)\/(\d\d)\/(\d{4})/.exec(date) ?? [];
   const [, hours, minutes, seconds] = /(\d\d)(\d\d)(\d\d)/.exec(time) ?? [0, 0, 0, 0];

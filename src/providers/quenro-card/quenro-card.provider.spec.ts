@@ -124,6 +124,10 @@ it('tells why cards could not be fetched, and keeps what it had', async () => {
   await expect(sync()).rejects.toThrow('Quenro Card Error: Get Debit Cards');
   await services.fail({ path: '/api/v2/', body: { error: 'The account is closed' } });
   await expect(sync()).rejects.toThrow('The account is closed');
+  for (const body of ['<p>Welcome to the WiFi of our hotel</p>', { data: null }]) {
+    await services.fail({ path: '/api/v2/', body });
+    await expect(sync()).rejects.toThrow('Quenro Card Error: Get Debit Cards');
+  }
   expect(await list()).toHaveLength(1);
 
   await services.fail({ path: '/api/v2/', body: { data: [{ id: '1', token: 'secret' }] } });

@@ -72,12 +72,14 @@ export class QuenroCardProvider {
       this.onGoingProcess.clear();
       cb(error, cards);
     };
+    const fallback = 'Quenro Card Error: Get Debit Cards';
     this.quenro.post<Partial<QuenroCard>[]>(
       `/api/v2/${token}`,
       { method: 'getDebitCards' },
-      ({ error, data = [] }) => {
-        if (error) {
-          done(error);
+      ({ error, data }) => {
+        // Without a list, the account keeps the cards that it had.
+        if (error || !data) {
+          done(error || fallback);
           return;
         }
         this.logger.info('Quenro Get Debit Cards: SUCCESS');
@@ -86,7 +88,7 @@ export class QuenroCardProvider {
           .setQuenroDebitCards(this.network, pairData.email, cards)
           .then(() => done(null, cards), done);
       },
-      (failure) => done(this.quenro.textOf(failure, 'Quenro Card Error: Get Debit Cards')),
+      (failure) => done(this.quenro.textOf(failure, fallback)),
     );
   }
 
@@ -175,17 +177,20 @@ export class QuenroCardProvider {
     this.withCard(cardId, cb, (call) => {
       call<TopUpInvoice[]>(
         { method: 'getInvoiceHistory' },
-        ({ data: invoices = [] }) => {
+        ({ data }) => {
+          const invoices = data ?? [];
           this.logger.info('Quenro Get Invoices: SUCCESS');
           if (!invoices.length) this.logger.info('No invoices');
           call<CardHistory>(
             { method: 'getTransactionHistory', params: JSON.stringify(opts) },
-            ({ error, data: history = {} }) => {
+            ({ error, data }) => {
+              const history = data ?? {};
+              const txs = toActivity(invoices, history);
               this.logger.info('Quenro Get History: SUCCESS');
               this.persistence
                 .setLastKnownBalance(cardId, history.currentCardBalance)
                 .catch((error) => this.logger.warn('Could not store the balance:', error));
-              cb(error, { ...history, txs: toActivity(invoices, history) });
+              cb(error, { ...history, txs });
             },
             fail('transaction', 'Quenro Card Error: Get History'),
           );

@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { env } from '../../environments/environment';
-import { HttpError, sendRequest } from '../../platform/http/http';
+import { HttpError, requestRecord } from '../../platform/http/http';
 import { type SigwellIdentity, sign } from '../../platform/sigwell/sigwell';
 import { AppIdentityProvider } from '../app-identity/app-identity.provider';
 import { Logger } from '../logger/logger';
@@ -96,13 +96,11 @@ export class QuenroProvider {
   }
 
   private send<T>(
-    request: Parameters<typeof sendRequest>[0],
+    request: Parameters<typeof requestRecord>[0],
     onSuccess: OnSuccess<T>,
     onError: OnError,
   ): void {
-    void sendRequest(request).then(
-      (answer) => onSuccess(Object(answer) as ServiceAnswer<T>),
-      onError,
-    );
+    // An answer that makes no sense to its reader is a failure, too.
+    void requestRecord(request).then(onSuccess).catch(onError);
   }
 }

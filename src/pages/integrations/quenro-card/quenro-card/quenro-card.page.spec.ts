@@ -71,12 +71,14 @@ it('tells what is still open from what is completed', () => {
   const now = Date.now();
   const pending = entry(new Date(now - 600_000), '00611', { pending: true });
   const past = entry(new Date(now - 2 * 86_400_000).toISOString());
-  requests[0].answer(null, history('0', pending, past, entry(new Date(now + 7_200_000), '93')));
+  const undated = entry(new Date(NaN));
+  const held = entry(new Date(now + 7_200_000), '93');
+  requests[0].answer(null, history('0', pending, past, held, undated));
   expect(page.balance()).toBe(0);
   expect(page.groups()).toMatchObject([
     { name: 'Confirming', entries: [{ date: '10 minutes ago' }] },
     { name: 'Pre-Auth Holds', entries: [{ date: 'in 2 hours' }] },
-    { name: 'Completed', entries: [{ date: 'Mar 13, 2026' }] },
+    { name: 'Completed', entries: [{ date: 'Mar 13, 2026' }, { date: '' }] },
   ]);
 });
 

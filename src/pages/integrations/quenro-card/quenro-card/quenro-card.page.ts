@@ -215,9 +215,10 @@ export class QuenroCardPage implements OnInit {
     return this.cards.filterTransactions(type, this.txs()) as ShownEntry[];
   }
 
-  /** "3 hours ago", or "Mar 3, 2018" for what is older than a day. */
+  /** "3 hours ago", or "Mar 3, 2018" for what is older than a day. Nothing without a date. */
   private dateText(date: string | Date): string {
     const time = new Date(date);
+    if (Number.isNaN(time.getTime())) return '';
     if (this.time.withinPastDay(time)) {
       // Its digits are those of a local clock.
       return this.dates.timeAgo(typeof date === 'string' ? new Date(date.replace('Z', '')) : date);
