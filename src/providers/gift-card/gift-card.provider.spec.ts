@@ -123,6 +123,15 @@ it('keeps the code of a card when the service fails', async () => {
   expect(await stored()).toEqual(['10 PENDING 123']);
 });
 
+it('leaves it to the user whether a card is archived', async () => {
+  const card = await order(10, { archived: true });
+  await services.fail({ path: '/gift-cards/redeem', delay: 300 });
+  const update = all(giftCards.updatePendingGiftCards([card]));
+  await giftCards.unarchiveCard(card);
+  expect(await update).toMatchObject([{ archived: false }]);
+  expect(await giftCards.getActiveCards()).toHaveLength(1);
+});
+
 it('archives the cards of a brand', async () => {
   for (const amount of [10, 25]) await order(amount, { status: 'SUCCESS', claimCode: '1' });
   const [first] = await giftCards.getActiveCards();

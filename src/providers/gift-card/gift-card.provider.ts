@@ -220,9 +220,12 @@ export class GiftCardProvider extends InvoiceProvider {
       mergeMap((card) => this.redeem(card)),
       mergeMap((card) => this.checkInvoice(card)),
       mergeMap(async (card) => {
-        await this.saveGiftCard(card, { remove: card.status === 'expired' });
+        const news = { ...card };
+        // The user may have archived it meanwhile, or taken it back.
+        delete news.archived;
+        const saved = await this.saveGiftCard(news, { remove: card.status === 'expired' });
         this.logger.debug('Gift card updated');
-        return card;
+        return saved;
       }),
     );
   }
@@ -261,8 +264,8 @@ export class GiftCardProvider extends InvoiceProvider {
 
   // What was bought
 
-  /** Stores a card, and tells those who listen if its state has changed. */
-  async saveGiftCard(card: GiftCard, options?: { remove?: boolean }): Promise<void> {
+  /** Stores a card, and tells those who listen if its state has changed. Gives what is known now. */
+  async saveGiftCard(card: GiftCard, options?: { remove?: boolean }): Promise<GiftCard> {
     const earlier = await this.store.save(card, options?.remove);
     const saved = { ...earlier, ...card };
     const hasChanged =
@@ -270,6 +273,7 @@ export class GiftCardProvider extends InvoiceProvider {
       !!earlier.archived !== !!saved.archived ||
       earlier.barcodeImage !== saved.barcodeImage;
     if (hasChanged && saved.status !== 'UNREDEEMED') this.cardUpdatesSubject.next(saved);
+    return saved;
   }
 
   /** Stores a card without a word. */
