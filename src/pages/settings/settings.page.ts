@@ -62,6 +62,7 @@ import {
 } from '../../providers/quenro-card/quenro-card.provider';
 import { TouchIdProvider } from '../../providers/touchid/touchid.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { createInvitation } from './share/invitation';
 
 const INTEGRATION_PAGES = {
   coinbase: 'CoinbaseSettingsPage',
@@ -110,6 +111,7 @@ export class SettingsPage implements OnDestroy {
   private readonly translate = inject(TranslateProvider);
   private readonly viewStore = inject(ViewStore);
 
+  private readonly invitation = createInvitation();
   protected readonly appName = this.app.info.nameCase;
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly icons = {
@@ -205,12 +207,8 @@ export class SettingsPage implements OnDestroy {
   }
 
   protected openSharePage(): void {
-    const { quenro, velk } = this.configProvider.getDefaults().download;
     this.share
-      .share({
-        text: 'Everything you need in a single app. Download Fernwick Wallet Now',
-        url: this.app.info.name === 'velk' ? velk.url : quenro.url,
-      })
+      .share(this.invitation)
       .catch((error) => this.logger.warn('Could not share the app:', error));
   }
 

@@ -120,8 +120,13 @@ export class SendFeedbackPage {
   private readonly translate = inject(TranslateProvider);
 
   protected readonly icons = {
-    ...{ bugOutline, chatbubbleOutline, chevronForward, close, helpCircleOutline },
-    ...{ openOutline, starOutline },
+    bugOutline,
+    chatbubbleOutline,
+    chevronForward,
+    close,
+    helpCircleOutline,
+    openOutline,
+    starOutline,
   };
   protected readonly helpRequest = env.helpRequest;
   protected readonly featureRequest = env.featureRequest;

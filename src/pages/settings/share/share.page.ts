@@ -13,11 +13,11 @@ import { ellipsisHorizontal, logoTwitter, logoWhatsapp, paperPlane } from 'ionic
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { Share, type ShareTarget } from '../../../platform/share/share';
 import { AppProvider } from '../../../providers/app/app.provider';
-import { ConfigProvider } from '../../../providers/config/config.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { createInvitation } from './invitation';
 
 /** By what names phones may know each app. */
 const TARGETS = {
@@ -27,8 +27,6 @@ const TARGETS = {
 } as const satisfies Record<string, readonly ShareTarget[]>;
 
 type App = keyof typeof TARGETS;
-
-const INVITATION = 'Everything you need in a single app. Download Fernwick Wallet Now';
 
 /** Invites friends. No control leads here. */
 @Component({
@@ -74,7 +72,6 @@ const INVITATION = 'Everything you need in a single app. Download Fernwick Walle
   `,
 })
 export class SharePage {
-  private readonly app = inject(AppProvider);
   private readonly logger = inject(Logger);
   private readonly popup = inject(PopupProvider);
   private readonly sharing = inject(Share);
@@ -83,16 +80,11 @@ export class SharePage {
   protected readonly icons = { ellipsisHorizontal, logoTwitter, logoWhatsapp, paperPlane };
   protected readonly title = inject(ReplaceParametersProvider).replace(
     this.translate.instant('Share {{appName}}'),
-    { appName: this.app.info.nameCase },
+    { appName: inject(AppProvider).info.nameCase },
   );
-  private readonly downloadUrl: string;
+  private readonly invitation = createInvitation();
   /** The name that has worked for each app. None until the phone has answered. */
   private readonly found = new Map<App, ShareTarget>();
-
-  constructor() {
-    const { quenro, velk } = inject(ConfigProvider).getDefaults().download;
-    this.downloadUrl = this.app.info.name === 'velk' ? velk.url : quenro.url;
-  }
 
   ionViewWillEnter(): void {
     for (const app of Object.keys(TARGETS)) void this.find(app as App);
@@ -119,13 +111,12 @@ export class SharePage {
       this.showError();
       return;
     }
-    const url = this.downloadUrl;
-    const message = app === 'whatsapp' ? { text: url } : { text: INVITATION, url };
+    const message = app === 'whatsapp' ? { text: this.invitation.url } : this.invitation;
     this.follow(this.sharing.shareVia(target, message));
   }
 
   protected shareOther(): void {
-    this.follow(this.sharing.share({ text: INVITATION, url: this.downloadUrl }));
+    this.follow(this.sharing.share(this.invitation));
   }
 
   private follow(sharing: Promise<void>): void {

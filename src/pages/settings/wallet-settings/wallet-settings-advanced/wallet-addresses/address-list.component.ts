@@ -37,7 +37,9 @@ export interface UnusedAddress extends ShownAddress {
   ],
   template: `
     @if (withBalance().length) {
-      <ion-list-header>{{ 'Addresses with balance' | translate }}</ion-list-header>
+      <ion-list-header role="heading" aria-level="2">
+        {{ 'Addresses with balance' | translate }}
+      </ion-list-header>
       <ion-list>
         @for (entry of withBalance(); track entry.address) {
           <ion-item button detail="false" [copy-to-clipboard]="entry.address">
@@ -50,7 +52,9 @@ export interface UnusedAddress extends ShownAddress {
       </ion-list>
     }
     @if (noBalance().length) {
-      <ion-list-header>{{ 'Unused addresses' | translate }}</ion-list-header>
+      <ion-list-header role="heading" aria-level="2">
+        {{ 'Unused addresses' | translate }}
+      </ion-list-header>
       <ion-list>
         @for (entry of noBalance(); track entry.address) {
           <ion-item button detail="false" [copy-to-clipboard]="entry.address">
