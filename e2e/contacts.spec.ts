@@ -3,6 +3,7 @@ import { test } from './test';
 import { pushPage } from './wallets';
 
 const btc = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const bch = 'qqyx49mu0kkn9ftfj6hje6g2wfer34yfnq5tahq3q6';
 const eth = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
 
 test('keeps contacts, finds them and pays them', async ({ page }) => {
@@ -68,9 +69,17 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
   await expect(save).toBeDisabled();
   await page.getByLabel('Email').fill('');
   await save.click();
-  await expect(page.locator('page-addressbook ion-item p')).toHaveText([
-    `norvane:${btc}`,
-    `bitcoin:${btc}`,
+  const addresses = page.locator('page-addressbook ion-item p');
+  await expect(addresses).toHaveText([`norvane:${btc}`, `bitcoin:${btc}`]);
+
+  // No button stands for Bitcoin Cash.
+  await page.getByRole('button', { name: 'Add', exact: true }).click();
+  await fill(page, 'Cid', 'BTC', ` ${bch} `);
+  await addresses.getByText(`bitcoincash:${bch}`).click();
+  await expect(page.locator('page-addressbook-view ion-note')).toHaveText([
+    'Cid',
+    'BCH',
+    'livenet',
   ]);
 });
 

@@ -74,7 +74,8 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
       required(path.address);
       validate(path.address, ({ value }) => {
         // A save that failed leaves the scheme in the field.
-        const texts = [value(), value().replace(this.coinSelector(), '')];
+        const text = value().trim();
+        const texts = [text, text.replace(this.coinSelector(), '')];
         const isValid = texts.some((value) => !this.addressValidator.isValid({ value }));
         return isValid ? undefined : { kind: 'Invalid Address' };
       });
@@ -117,10 +118,11 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
   };
 
   private async save(): Promise<void> {
-    this.values.update((values) => ({
-      ...values,
-      address: this.coinSelector() + this.addresses.extractAddress(values.address),
-    }));
+    const bare = this.addresses.extractAddress(this.values().address.trim());
+    // No button stands for Bitcoin Cash, but its addresses look like no others.
+    const isCash = this.addresses.getCoinAndNetwork(bare)?.coin === 'bch';
+    const address = (isCash ? PREFIXES.bch : this.coinSelector()) + bare;
+    this.values.update((values) => ({ ...values, address }));
     try {
       await this.addressBook.add(this.values());
     } catch (error) {
