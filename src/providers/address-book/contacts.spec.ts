@@ -11,6 +11,8 @@ it.each([
   ['btc', '1Ann', 'Ann'],
   ['btc', '1Bob', 'Bob'],
   ['eth', '0xCid', 'Cid'],
+  ['eth', '0xcID', 'Cid'],
+  ['btc', '1bob', undefined],
   ['bch', '1Bob', undefined],
   ['btc', undefined, undefined],
 ] as const)('finds the contact of the %s address %s', (coin, address, name) => {

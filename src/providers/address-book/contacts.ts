@@ -29,6 +29,14 @@ export function findContactName(
   address?: string,
 ): string | undefined {
   if (!address) return undefined;
-  const contact = addressBook[address] || addressBook[PREFIXES[coin] + address];
-  return typeof contact === 'string' ? contact : contact?.name;
+  const key = PREFIXES[coin] + address;
+  const contact =
+    addressBook[address] || addressBook[key] || (coin === 'eth' && findInAnyCase(addressBook, key));
+  return typeof contact === 'object' ? contact.name : contact || undefined;
+}
+
+/** The case of the letters is no more than a checksum of Ethereum's addresses. */
+function findInAnyCase(addressBook: AddressBook, key: string): Contact | string | undefined {
+  const entries = Object.entries(addressBook);
+  return entries.find(([other]) => other.toLowerCase() === key.toLowerCase())?.[1];
 }
