@@ -194,11 +194,13 @@ it.each([
   failures = { a: error };
   await refresh.fetchWalletStatus({ walletId: 'a' });
   expect(wallets[0]).toMatchObject({ cachedStatus: undefined, error: text, errorObj: error });
+  expect(!!wallets[0].notAuthorized).toBe(error.message === 'WALLET_NOT_REGISTERED');
   expect(told.at(-1)).toBe(`a status {"finished":true,"error":"${text}"}`);
   failures = {};
   void refresh.fetchAllWalletsStatus();
   await pass(0);
-  expect(wallets[0]).toMatchObject({ error: undefined, errorObj: undefined });
+  const healthy = { error: undefined, errorObj: undefined, notAuthorized: false };
+  expect(wallets[0]).toMatchObject(healthy);
   expect(refresh.accessDenied()).toBe(isDenied);
 });
 

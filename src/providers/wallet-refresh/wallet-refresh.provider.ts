@@ -225,6 +225,7 @@ export class WalletRefresh {
   private async fetchStatus(wallet: Wallet, opts: StatusOptions = {}): Promise<Status> {
     const status = await this.walletProvider.fetchStatus(wallet, opts);
     wallet.cachedStatus = status;
+    wallet.notAuthorized = false;
     wallet.error = undefined;
     wallet.errorObj = undefined;
     // There is none while the service looks for funds.
@@ -245,6 +246,7 @@ export class WalletRefresh {
       this.refused.set(true);
       wallet.error = this.translate.instant('Access denied');
     } else if (isCode(error, 'WALLET_NOT_REGISTERED')) {
+      wallet.notAuthorized = true;
       wallet.error = this.translate.instant('Wallet not registered');
     } else {
       wallet.error = this.twcError.msg(error);
