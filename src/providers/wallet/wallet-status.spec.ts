@@ -129,7 +129,7 @@ it('asks again if something happened meanwhile', async () => {
   const fetching = wallets.fetchStatus(wallet);
   wallets.invalidateCache(wallet);
   await fetching;
-  await wallets.fetchStatus(wallet);
+  expect(getStatus).toHaveBeenCalledTimes(2);
   await wallets.fetchStatus(wallet);
   expect(getStatus).toHaveBeenCalledTimes(2);
 });

@@ -72,9 +72,11 @@ export class WalletStatus {
     for (let tries = 0; ; tries++) {
       const changes = changesOf(wallet);
       const status = await this.ask(wallet);
-      const isLast = tries === WALLET_STATUS_MAX_TRIES;
-      if (!until || isLast || this.hasMeet(wallet, until, status.balance)) {
-        return this.accept(wallet, status, changes === changesOf(wallet));
+      const isCurrent = changes === changesOf(wallet);
+      // Who sees a balance of before a payment may pay again.
+      const isExpected = until ? this.hasMeet(wallet, until, status.balance) : isCurrent;
+      if (isExpected || tries === WALLET_STATUS_MAX_TRIES) {
+        return this.accept(wallet, status, isCurrent);
       }
       this.logger.debug(`Retrying update... ${wallet.id} Try:${tries} until:`, until);
       await wait(WALLET_STATUS_DELAY_BETWEEN_TRIES * tries);
