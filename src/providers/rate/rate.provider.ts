@@ -13,6 +13,9 @@ export interface Alternative {
   rate: number;
 }
 
+/** Milliseconds for which rates are worth showing. */
+const LIFETIME = 600_000;
+
 /** What a coin costs, by ISO code. */
 type Rates = ReadonlyMap<string, number>;
 
@@ -27,6 +30,8 @@ export class RateProvider {
 
   private readonly rates = withSignalFields({}, perCoin<Rates>(new Map()));
   private readonly ratesAvailable = withSignalFields({}, perCoin(false));
+  private readonly loadTimes = perCoin(0);
+  private readonly renewals = new Map<CoinCode, Promise<boolean>>();
   /** Holds a currency once for each list that names it. */
   private readonly alternatives: Alternative[] = [];
 
@@ -88,6 +93,29 @@ export class RateProvider {
     await this.loadNvx();
   }
 
+  /**
+   * Phones keep the app open for weeks, and no one may pay by the rates of last week. Until there are
+   * new ones, the old ones serve on. Tells whether new ones came.
+   */
+  async renewRates(coin: CoinCode): Promise<boolean> {
+    if (Date.now() - this.loadTimes[coin] < LIFETIME) return false;
+    const renewal = this.renewals.get(coin) ?? this.loadAgain(coin);
+    this.renewals.set(coin, renewal);
+    return renewal;
+  }
+
+  private async loadAgain(coin: CoinCode): Promise<boolean> {
+    try {
+      if (coin === 'nvx') await this.renewRates('btc');
+      await (coin === 'nvx' ? this.loadNvx() : this.loadList(coin));
+      return true;
+    } catch {
+      return false; // It is logged.
+    } finally {
+      this.renewals.delete(coin);
+    }
+  }
+
   /** The rate at a time in milliseconds, if it can be had. */
   async getHistoricFiatRate(
     isoCode: string,
@@ -108,7 +136,7 @@ export class RateProvider {
       const list = (answer as { code: string; name: string; rate: number }[]).map(
         ({ code, name, rate }) => ({ name, isoCode: code, rate }),
       );
-      this.alternatives.push(...list);
+      if (!this.isCoinAvailable(coin)) this.alternatives.push(...list);
       return new Map(list.map(({ isoCode, rate }) => [isoCode, rate]));
     });
   }
@@ -127,6 +155,7 @@ export class RateProvider {
     try {
       this.rates[coin] = read(await sendRequest({ method: 'GET', url: this.rateServiceUrl[coin] }));
       this.ratesAvailable[coin] = true;
+      this.loadTimes[coin] = Date.now();
     } catch (error) {
       this.logger.error(`Could not get the rates of ${coin}:`, error);
       throw error;

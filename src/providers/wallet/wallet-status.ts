@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { Balance, Status, Txp } from 'wallet-client';
+import type { Balance, CoinCode, Status, Txp } from 'wallet-client';
 import { withSignalFields } from '../../models/signal-fields';
 import type { CachedStatus, PendingTxp, Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../config/config.provider';
@@ -159,6 +159,11 @@ export class WalletStatus {
       this.logger.warn('Could not get rates:', error);
       return;
     }
+    this.writeFiat(coin, status);
+    if (await this.rates.renewRates(coin)) this.writeFiat(coin, status);
+  }
+
+  private writeFiat(coin: CoinCode, status: CachedStatus): void {
     const textOf = (amount: number) =>
       String(
         this.filter.formatFiatAmount(this.rates.toFiat(amount, status.alternativeIsoCode, coin)),
