@@ -292,6 +292,12 @@ describe('ProfileProvider', () => {
       expect(await importFile({ credentials: credentialsOf(b, 'b2') })).toBe('read-only');
     });
 
+    it('and asks the given service for its wallet, not the one of its earlier days here', async () => {
+      TestBed.inject(ConfigProvider).set({ twsFor: { b1: 'http://gone' } });
+      await importFile({ credentials: credentialsOf(b, 'b1') });
+      expect(profiles.getWallet('b1')!.usingCustomTWS).toBe(false);
+    });
+
     it('of an earlier version', async () => {
       const old = { ...credentialsOf(b, 'b1'), keyId: undefined, xPrivKey: b.xPrivKey };
       const keyId = await importFile({ ...old, mnemonic: b.mnemonic, xPrivKeyEncrypted: '{}' });
