@@ -43,6 +43,13 @@ it('stores a short history as one list, and a long one in parts', async () => {
   expect(await store.read(wallet)).toEqual([]);
 });
 
+it('writes nothing of a wallet that was deleted', async () => {
+  const { wallet } = await start();
+  wallet.started = false;
+  await store.write(wallet, history(3));
+  expect(sizes()).toEqual([]);
+});
+
 it('writes only the parts that changed', async () => {
   const { wallet } = await start();
   const known = history(1499);

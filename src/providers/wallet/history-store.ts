@@ -33,6 +33,8 @@ export class HistoryStore {
     // The newest entries come last: they stay where they are until the other parts have taken them.
     for (const [index, part] of [...split(entries).entries()].reverse()) {
       if (isSame(part, stored[index])) continue;
+      // Nothing of a deleted wallet is to stay on the device.
+      if (wallet.started === false) return;
       const text = JSON.stringify(part);
       if (!(await this.persistence.setTxHistory(wallet.id, text, index))) return;
       stored[index] = part;
