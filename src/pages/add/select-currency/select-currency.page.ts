@@ -71,6 +71,7 @@ export class SelectCurrencyPage {
   private readonly profiles = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
   private showKeyOnboarding = false;
+  protected readonly isCreating = signal(false);
 
   constructor() {
     const logger = inject(Logger);
@@ -100,12 +101,18 @@ export class SelectCurrencyPage {
     void this.stack.push('ImportWalletPage');
   }
 
+  /** The slides may take a while to open, and a second tap would make a second key. */
   protected async createWallet(): Promise<void> {
-    if (this.showKeyOnboarding) await this.keyOnboarding.showKeyOnboardingSlides();
-    const wallets = await this.newWallets.make('creatingWallet', () => this.createWallets());
-    if (!wallets.length) return;
-    await this.stack.popToRoot();
-    this.events.publish('Local/WalletListChange');
+    this.isCreating.set(true);
+    try {
+      if (this.showKeyOnboarding) await this.keyOnboarding.showKeyOnboardingSlides();
+      const wallets = await this.newWallets.make('creatingWallet', () => this.createWallets());
+      if (!wallets.length) return;
+      await this.stack.popToRoot();
+      this.events.publish('Local/WalletListChange');
+    } finally {
+      this.isCreating.set(false);
+    }
   }
 
   /** The first one makes the key, and asks for its password. */
