@@ -1,7 +1,9 @@
-import { expect } from '@playwright/test';
+import { type Page, expect } from '@playwright/test';
+import { drag } from '../finger';
 import { press, publish, test } from './harness';
 
-test('pages hear when they are shown and left, on every stack', async ({ page }) => {
+/** Gives a check that all pages have heard since the last one. */
+async function listen(page: Page): Promise<(...expected: string[]) => Promise<void>> {
   const hooks = await page.evaluateHandle(() => {
     const hooks: string[] = [];
     for (const hook of ['WillEnter', 'DidEnter', 'WillLeave', 'DidLeave'])
@@ -15,11 +17,14 @@ test('pages hear when they are shown and left, on every stack', async ({ page })
       );
     return hooks;
   });
-  const expectHooks = async (...expected: string[]) => {
+  return async (...expected) => {
     await expect.poll(() => hooks.jsonValue()).toEqual(expected);
     await hooks.evaluate((heard) => heard.splice(0));
   };
+}
 
+test('pages hear when they are shown and left, on every stack', async ({ page }) => {
+  const expectHooks = await listen(page);
   await publish(page, 'ScanFromWallet');
   await expectHooks(
     'page-home WillLeave',
@@ -52,4 +57,28 @@ test('pages hear when they are shown and left, on every stack', async ({ page })
   );
   await page.keyboard.press('Escape');
   await expectHooks('page-wallet-details WillLeave', 'page-wallet-details DidLeave');
+});
+
+test.describe('with animations', () => {
+  test.use({ animated: true });
+
+  test('a page goes on after a swipe back that was given up', async ({ page }) => {
+    await publish(page, 'IncomingDataRedir', {
+      name: 'AmountPage',
+      params: { toAddress: 'nvx1abc' },
+    });
+    const amount = page.locator('page-amount');
+    await amount.getByText('Next').click({ trial: true });
+    const expectHooks = await listen(page);
+    await drag(page, 400, 5, 60, 120, 90, 40, 20);
+    await expectHooks(
+      'page-amount WillLeave',
+      'page-home WillEnter',
+      'page-home WillLeave',
+      'page-home DidLeave',
+      'page-amount WillEnter',
+      'page-amount DidEnter',
+    );
+    await expect(amount).toBeVisible();
+  });
 });
