@@ -1,6 +1,7 @@
 import { Page, expect } from '@playwright/test';
 import type { ProfileProvider } from '../src/providers/profile/profile.provider';
 import type { WalletProvider } from '../src/providers/wallet/wallet.provider';
+import { drag } from './finger';
 import { test } from './test';
 
 /** The home page, which leads to addresses as long as no screen shows them. */
@@ -68,6 +69,21 @@ test('a message of the wallet service stays until it is closed', async ({ page, 
   await openHome(page);
   await expect(card).toHaveText('News');
   await send(services, 'PUT', '/server-messages', []);
+});
+
+test.describe('with a finger', () => {
+  test.use({ hasTouch: true });
+
+  test('a line drawn aside leads to the settings of its wallet', async ({ page }) => {
+    await openHome(page);
+    await createFirstWallets(page);
+    const line = page.locator('page-home ion-item-sliding').last();
+    const { y, height } = (await line.boundingBox())!;
+    await drag(page, y + height / 2, 100, 120, 200, 280);
+    await line.getByText('Settings').click();
+    await page.locator('page-wallet-settings ion-back-button').click();
+    await expect(line.getByText('Settings')).toBeHidden();
+  });
 });
 
 async function openHome(page: Page): Promise<void> {

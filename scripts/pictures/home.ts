@@ -96,12 +96,14 @@ export const HOME: Screen[] = [
     name: 'home-slid',
     open: async (page) => {
       await showWallets(page, [NVX, BTC, ETH]);
-      for (const [index, side] of ['start', 'end'].entries()) {
-        await page
-          .locator('ion-item-sliding')
-          .nth(index)
-          .evaluate((line, side) => (line as HTMLIonItemSlidingElement).open(side as 'end'), side);
-      }
+      const line = page.locator('page-home ion-item-sliding').first();
+      await line.evaluate(async (line: HTMLIonItemSlidingElement) => {
+        // It takes a moment to find its options.
+        while (!(await line.getOpenAmount())) {
+          await line.open('end');
+          await new Promise(requestAnimationFrame);
+        }
+      });
     },
   },
   {
