@@ -25,7 +25,7 @@ test.beforeEach(async ({ page, services }) => {
     await fund(page, services, walletId, amount);
   }
   await start(page);
-  await expect(page.locator('page-home')).toContainText(/Savings0\.25BTC.*GROUP 2\$\d\d/s);
+  await expect(page.locator('page-home')).toContainText(/Savings\s*0\.25BTC.*GROUP 2\$\d\d/s);
 });
 
 async function start(page: Page): Promise<void> {

@@ -30,7 +30,8 @@ export class LocalStorage extends StorageBackend {
     this.isOnlyTab = true;
     await this.database.open();
     // Asks the browser to spare the wallets when the disk runs low.
-    void navigator.storage.persist();
+    // Not every web view has it.
+    if ('storage' in navigator) void navigator.storage.persist();
   }
 
   protected async read(key: string): Promise<string | undefined> {
