@@ -300,6 +300,26 @@ it('never pays another fee than it shows', async () => {
   expect(await holdings(wallet)).toBe(3_900_000n - BigInt(fee));
 });
 
+it('keeps what was typed and chosen while another tab is looked at', async () => {
+  const toAddress = await newAddress('btc');
+  await fund('btc', 4_000_000);
+  const second = await fund('btc', 4_000_000);
+  const page = openAnywhere({ coin: 'btc', toAddress, amount: 100_000, description: 'Lunch' });
+  page.onWalletSelect(second);
+  const { wallets } = page;
+  const tx = page.tx()!;
+  tx.description = 'Boat';
+  tx.feeLevel = 'economy';
+  page.ionViewWillLeave();
+  offered = undefined;
+  page.ionViewWillEnter();
+  await ready(page);
+  expect(page.wallet).toBe(second);
+  expect(page.wallets).toBe(wallets);
+  expect(offered).toBeUndefined();
+  expect(page.tx()).toMatchObject({ description: 'Boat', feeLevelName: 'Economy' });
+});
+
 it('keeps no fee of a wallet after a failure', async () => {
   const wallet = await fund('btc', 4_000_000);
   const page = open(wallet, { toAddress: await newAddress('btc'), useSendMax: true });
@@ -390,6 +410,14 @@ it('tells why there is too little, and offers to send all', async () => {
   open(wallet, params);
   await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('more funds than')]));
   expect(stack.popToRoot).toHaveBeenCalled();
+  expect(stack.pop).not.toHaveBeenCalled();
+
+  // The list of recipients can be changed.
+  const recipients = [{ ...params, recipientType: 'address' as const }];
+  const totalAmount = params.amount;
+  open(wallet, { fromMultiSend: true, network: 'livenet', totalAmount, recipients });
+  await vi.waitFor(() => expect(stack.pop).toHaveBeenCalled());
+  expect(told.pop()).toBe(told[0]);
 
   await services.fund('btc', await addressOf(wallet), 4_000_000);
   await statusOf(wallet);

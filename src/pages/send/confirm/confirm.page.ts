@@ -117,8 +117,16 @@ export class ConfirmPage extends PaymentApproval {
   private readonly externalLink = inject(ExternalLinkProvider);
 
   override ionViewWillEnter(): void {
+    const { wallet, wallets } = this;
     super.ionViewWillEnter();
     this.showAddress.set(false);
+    const tx = this.tx();
+    if (tx && wallet) {
+      // Only another tab was looked at. What was typed and chosen stays.
+      this.wallets = wallets;
+      void this.setWallet(tx, wallet);
+      return;
+    }
     this.usingCustomFee.set(false);
     this.usingMerchantFee.set(!!Number(this.requiredFeeRate()));
     try {
@@ -233,13 +241,14 @@ export class ConfirmPage extends PaymentApproval {
   }
 
   override onWalletSelect(wallet: Wallet): void {
-    void this.setWallet(this.tx()!, wallet);
+    const tx = this.tx()!;
+    if (!this.usingCustomFee()) this.useDefaultLevel(tx);
+    void this.setWallet(tx, wallet);
   }
 
   private async setWallet(tx: PaymentRecord, wallet: Wallet): Promise<void> {
     this.wallet = wallet;
     void this.setAddress(wallet);
-    if (!this.usingCustomFee()) this.useDefaultLevel(tx);
     if (tx.paypro) this.countdown.start(tx.paypro.expires);
     try {
       await this.updateTx(tx, wallet);
@@ -288,6 +297,12 @@ export class ConfirmPage extends PaymentApproval {
     for (const { reason } of (await Promise.allSettled(lookups)) as PromiseRejectedResult[]) {
       if (reason) this.logger.warn('Could not get the address of a wallet:', reason);
     }
+  }
+
+  /** Goes back no further than to the list of recipients, which took some typing. */
+  protected override async leave(): Promise<void> {
+    if (this.fromMultiSend()) await this.stack.pop();
+    else await super.leave();
   }
 
   // Too little to pay with
