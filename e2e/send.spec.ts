@@ -155,6 +155,15 @@ test('who has gone on is not led elsewhere by a late answer', async ({ page, ser
   await lateRequest;
   await page.waitForTimeout(1000);
   await expect(page.locator('page-confirm')).toHaveCount(0);
+
+  await page.evaluate((text) => {
+    const readText = () => new Promise((resolve) => setTimeout(resolve, 1000, text));
+    Object.assign(navigator.clipboard, { readText });
+  }, ADDRESS);
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.locator('page-send').getByRole('button', { name: 'Close' }).click();
+  await page.waitForTimeout(1500);
+  await expect(page.locator('info-sheet')).toHaveCount(0);
 });
 
 test('one of several recipients is chosen, with the amount, in a modal', async ({ page }) => {
