@@ -108,6 +108,7 @@ test('a derivation path leads to the one wallet that stands there', async ({
 }) => {
   const opts = { name: 'Third', account: 2, coin: 'bch' } as const;
   const mnemonic = await makeWalletElsewhere(browser, services, opts);
+  const { walletId } = await createWallet(page, { name: 'First', mnemonic });
   await pushPage(page, 'ImportWalletPage');
   await page.getByLabel('Type the recovery phrase').fill(mnemonic);
   await page.getByRole('button', { name: 'Show advanced options' }).click();
@@ -130,6 +131,12 @@ test('a derivation path leads to the one wallet that stands there', async ({
   await path.fill("m/44'/145'/2'");
   await importIt.click();
   await expect(page.locator('page-home')).toContainText('Third');
+
+  // Who typed the phrase has it written down.
+  const app = await appOf(page);
+  expect(
+    await app.evaluate(({ profile }, id) => profile.getWallet(id)?.needsBackup, walletId),
+  ).toBe(false);
 });
 
 test('a service that gives no answer is told, and the form stays', async ({ errors, page }) => {

@@ -305,9 +305,14 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   }
 
   private async finish(wallets: Wallet[]): Promise<void> {
-    // Who brings a wallet back has its key written down.
-    for (const { id } of wallets) this.profiles.setWalletBackup(id);
-    this.profiles.setBackupGroupFlag(wallets[0]?.credentials.keyId);
+    if (wallets.length) {
+      // Who brings a wallet back has its key written down, and with it all other wallets of that key.
+      const [{ credentials, keyId }] = wallets;
+      this.profiles.setBackupGroupFlag(credentials.keyId);
+      for (const { id } of this.profiles.getWalletsFromGroup({ keyId, showHidden: true })) {
+        this.profiles.setWalletBackup(id);
+      }
+    }
     await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
     this.events.publish('Local/WalletListChange');
   }
