@@ -28,6 +28,50 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   private readonly payPro = inject(PayproProvider);
   private readonly rates = inject(RateProvider);
 
+  /** Stands for the choice of a wallet: only what is prepared for the last one may be paid. */
+  private preparation?: symbol;
+  private isPaying = false;
+
+  override ionViewWillLeave(): void {
+    super.ionViewWillLeave();
+    if (this.preparation) this.onGoingProcess.clear();
+    this.preparation = undefined;
+  }
+
+  /**
+   * Creates a payment for the chosen wallet, which can then be approved.
+   * @param steps end once `isLatest` is false: another wallet was chosen, or the page is left.
+   * @param fail tells why they failed.
+   */
+  protected async prepare(
+    steps: (isLatest: () => boolean) => Promise<void>,
+    fail: (error: unknown) => void | Promise<void>,
+  ): Promise<void> {
+    const preparation = (this.preparation = Symbol());
+    const isLatest = () => preparation === this.preparation;
+    try {
+      await steps(isLatest);
+    } catch (error) {
+      if (isLatest()) await fail(error);
+    } finally {
+      if (isLatest()) {
+        this.preparation = undefined;
+        this.onGoingProcess.clear();
+      }
+    }
+  }
+
+  /**
+   * Keeps a second tap from paying twice.
+   * @param pay gives true if the payment was made.
+   */
+  protected async payOnce(pay: () => Promise<boolean>): Promise<void> {
+    if (this.isPaying) return;
+    this.isPaying = true;
+    // It stays true once the payment is made: the page is on its way out then.
+    this.isPaying = await pay();
+  }
+
   protected isCryptoCurrencySupported({ coin }: Wallet, invoice: Invoice): boolean {
     return !!invoice.supportedTransactionCurrencies?.[coin.toUpperCase()]?.enabled;
   }

@@ -5,6 +5,7 @@ import { PageStack } from '../../../../components/page-stack/page-stack.directiv
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
+import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
@@ -171,6 +172,14 @@ it('forgets a card whose payment failed', async () => {
   expect(told).toEqual([expect.stringMatching(/^Could not send transaction: /)]);
   expect(page.wallet).toBeUndefined();
   expect(await stored()).toEqual([]);
+});
+
+it('is busy from the confirmation on, so that nobody leaves while money moves', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  const set = vi.spyOn(device.get(OnGoingProcessProvider), 'set');
+  const payment = page.buyConfirm();
+  expect(set).toHaveBeenCalledWith('sendingTx');
+  await payment;
 });
 
 it('pays nothing if the card can not be stored', async () => {

@@ -110,10 +110,6 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   private readonly popup = inject(PopupProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
 
-  /** Stands for the choice of a wallet: only what is prepared for the last one may be paid. */
-  private preparation?: symbol;
-  /** A second tap must not pay twice. */
-  private isPaying = false;
   /** An earlier purchase of which it isn't known yet whether it is paid. */
   private unsettled?: { wallet: Wallet; purchase: Purchase };
 
@@ -136,12 +132,6 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       const text = this.translate.instant('No wallets available');
       this.showErrorInfoSheet(new Error(text), undefined, true);
     }
-  }
-
-  override ionViewWillLeave(): void {
-    super.ionViewWillLeave();
-    if (this.preparation) this.onGoingProcess.clear();
-    this.preparation = undefined;
   }
 
   override showWallets(): void {
@@ -167,53 +157,46 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   override onWalletSelect(wallet: Wallet): void {
     this.wallet = wallet;
     this.purchase.set(undefined);
-    void this.prepare(wallet);
+    void this.prepare(
+      (isLatest) => this.preparePurchase(wallet, isLatest),
+      (error) => {
+        this.resetValues();
+        const { title, cause } = error instanceof StepFailure ? error : { cause: error };
+        this.showErrorInfoSheet(cause, title, error instanceof PurchaseRefusal);
+      },
+    );
   }
 
-  /** Orders the card, and creates the payment that can then be approved. Failures are told. */
-  private async prepare(wallet: Wallet): Promise<void> {
-    const preparation = (this.preparation = Symbol());
-    const isLatest = () => preparation === this.preparation;
-    try {
-      if (await this.wasBought()) return;
-      const cardConfig = await this.giftCards.getCardConfig(this.cardName());
-      if (!cardConfig) throw this.refusal(this.unavailable());
-      const { amountSat, amountUnitStr } = this.parseAmount(wallet);
-      const email = await this.promptEmail(cardConfig);
-      if (!isLatest()) return;
+  /** Orders the card, and creates the payment that can then be approved. */
+  private async preparePurchase(wallet: Wallet, isLatest: () => boolean): Promise<void> {
+    if (await this.wasBought()) return;
+    const cardConfig = await this.giftCards.getCardConfig(this.cardName());
+    if (!cardConfig) throw this.refusal(this.unavailable());
+    const { amountSat, amountUnitStr } = this.parseAmount(wallet);
+    const email = await this.promptEmail(cardConfig);
+    if (!isLatest()) return;
 
-      this.onGoingProcess.set('loadingTxInfo');
-      const discount = getVisibleDiscount(cardConfig);
-      const request: CardPurchase = {
-        cardName: cardConfig.name,
-        amount: this.amount(),
-        currency: this.currency(),
-        discounts: discount ? [discount.code] : [],
-        uuid: wallet.id,
-        email,
-        buyerSelectedTransactionCurrency: wallet.coin.toUpperCase(),
-      };
-      const { order, invoice } = await this.createInvoice(request, cardConfig);
-      if (!isLatest()) return;
-      if (!this.isCryptoCurrencySupported(wallet, invoice)) throw this.notEnabled();
+    this.onGoingProcess.set('loadingTxInfo');
+    const discount = getVisibleDiscount(cardConfig);
+    const request: CardPurchase = {
+      cardName: cardConfig.name,
+      amount: this.amount(),
+      currency: this.currency(),
+      discounts: discount ? [discount.code] : [],
+      uuid: wallet.id,
+      email,
+      buyerSelectedTransactionCurrency: wallet.coin.toUpperCase(),
+    };
+    const { order, invoice } = await this.createInvoice(request, cardConfig);
+    if (!isLatest()) return;
+    if (!this.isCryptoCurrencySupported(wallet, invoice)) throw this.notEnabled();
 
-      const txp = await this.createPayment(wallet, invoice, amountUnitStr);
-      if (!isLatest()) return;
-      const invoiceFee = invoice.minerFees?.[wallet.coin.toUpperCase()]?.totalFee ?? 0;
-      const card = toGiftCard(cardConfig, request, order, invoice);
-      this.purchase.set({ txp, card, totalDiscount: order.totalDiscount ?? 0, invoiceFee });
-      if (this.isHighFee(amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
-    } catch (error) {
-      if (!isLatest()) return;
-      this.resetValues();
-      const { title, cause } = error instanceof StepFailure ? error : { cause: error };
-      this.showErrorInfoSheet(cause, title, error instanceof PurchaseRefusal);
-    } finally {
-      if (isLatest()) {
-        this.preparation = undefined;
-        this.onGoingProcess.clear();
-      }
-    }
+    const txp = await this.createPayment(wallet, invoice, amountUnitStr);
+    if (!isLatest()) return;
+    const invoiceFee = invoice.minerFees?.[wallet.coin.toUpperCase()]?.totalFee ?? 0;
+    const card = toGiftCard(cardConfig, request, order, invoice);
+    this.purchase.set({ txp, card, totalDiscount: order.totalDiscount ?? 0, invoiceFee });
+    if (this.isHighFee(amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
   }
 
   /** Always what the user has chosen: what is shown may have been rounded. */
@@ -279,7 +262,6 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
 
   /** Pays for the card that is shown, and gets it. */
   async buyConfirm(): Promise<void> {
-    if (this.isPaying) return;
     const { wallet } = this;
     const purchase = this.purchase();
     if (!wallet || !purchase) {
@@ -287,10 +269,9 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       this.showErrorInfoSheet(new Error(text));
       return;
     }
-    this.isPaying = true;
-    // It stays true once the card is paid: the page is on its way out then.
-    this.isPaying = await this.pay(wallet, purchase);
-    if (this.isPaying) await this.redeemGiftCard(purchase.card);
+    await this.payOnce(
+      async () => (await this.pay(wallet, purchase)) && this.redeemGiftCard(purchase.card),
+    );
   }
 
   /** Gives true if the card is paid. Failures are told. */
@@ -299,6 +280,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       if (!wallet.canSign) {
         throw new Error(this.translate.instant('No signing proposal: No private key'));
       }
+      this.onGoingProcess.set('sendingTx');
       // Before any money moves: without its key, a card that was paid is lost.
       await this.giftCards.saveGiftCard(purchase.card);
       this.hideSlideButton.set(wallet.isPrivKeyEncrypted);
@@ -313,7 +295,6 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   /** Settles an earlier purchase, so that no second card is paid beside it. */
   private async wasBought(): Promise<boolean> {
     if (!this.unsettled) return false;
-    this.onGoingProcess.set('loadingTxInfo');
     const { wallet, purchase } = this.unsettled;
     const { txp, card } = purchase;
     const state = await this.cancelPayment(wallet, txp, card);
@@ -323,8 +304,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       await this.forget(card);
       return false;
     }
-    this.isPaying = true;
-    await this.redeemGiftCard(card);
+    await this.payOnce(() => this.redeemGiftCard(card));
     return true;
   }
 
@@ -354,6 +334,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     txp: Txp,
     { invoiceId }: GiftCard,
   ): Promise<'paid' | 'unpaid' | undefined> {
+    this.onGoingProcess.set('loadingTxInfo');
     const refusal = await this.walletProvider.removeTx(wallet, txp);
     const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
     if (refusal instanceof TX_ALREADY_BROADCASTED) return 'paid';
@@ -371,7 +352,8 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
 
   // The card
 
-  private async redeemGiftCard(pending: GiftCard): Promise<void> {
+  /** Gives true: whatever comes of it, the card is paid. */
+  private async redeemGiftCard(pending: GiftCard): Promise<true> {
     this.onGoingProcess.set('buyingGiftCard');
     const card = await this.giftCards
       .createGiftCard(pending)
@@ -386,6 +368,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     this.onGoingProcess.clear();
     this.logDiscountedPurchase();
     await this.finish(card);
+    return true;
   }
 
   private logDiscountedPurchase(): void {

@@ -95,8 +95,6 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   // Read once: the next link may lead to the other network.
   private readonly network: NetworkName = this.invoices.getNetwork();
   private readonly serviceUrl = this.invoices.credentials.QUENRO_API_URL;
-  /** A second tap must not pay twice. */
-  private isPaying = false;
 
   override ngOnInit(): void {
     super.ngOnInit();
@@ -193,10 +191,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   /** Pays the invoice from the chosen wallet. */
   async buyConfirm(): Promise<void> {
     const { wallet } = this;
-    if (!wallet || !this.totalAmountStr() || this.isPaying) return;
-    this.isPaying = true;
-    // It stays true once the payment is made: the page is on its way out then.
-    this.isPaying = await this.pay(wallet);
+    if (wallet && this.totalAmountStr()) await this.payOnce(() => this.pay(wallet));
   }
 
   /** Gives true if the payment was made. Failures are told. */

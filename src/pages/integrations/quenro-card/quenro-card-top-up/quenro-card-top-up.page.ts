@@ -93,11 +93,6 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   private readonly popup = inject(PopupProvider);
   private readonly quenro = inject(QuenroProvider);
 
-  /** Stands for the choice of a wallet: only what is prepared for the last one may be paid. */
-  private preparation?: symbol;
-  /** A second tap must not pay twice. */
-  private isPaying = false;
-
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
     this._resetValues();
@@ -119,12 +114,6 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
     });
   }
 
-  override ionViewWillLeave(): void {
-    super.ionViewWillLeave();
-    if (this.preparation) this.onGoingProcess.clear();
-    this.preparation = undefined;
-  }
-
   override showWallets(): void {
     super.showWallets(this.translate.instant('From'));
   }
@@ -135,7 +124,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
     this._resetValues();
     this.wallet = wallet;
     this.updateRates(wallet.coin);
-    void this.prepare(wallet);
+    void this.prepareTopUp(wallet);
   }
 
   protected rateText({ coin }: Wallet): string {
@@ -159,41 +148,36 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   }
 
   /** Creates the payment that can then be approved. Failures are told. */
-  private async prepare(wallet: Wallet): Promise<void> {
-    const preparation = (this.preparation = Symbol());
-    const isLatest = () => preparation === this.preparation;
+  private async prepareTopUp(wallet: Wallet): Promise<void> {
     let goOn = () => this.showWallets();
-    try {
-      this.onGoingProcess.set('retrievingInputs');
-      if (await this.wasPaid()) return;
-      const { amount, currency } = await this.calculateAmount(wallet);
-      if (!isLatest()) return;
-      const parsed = this.txFormat.parseAmount(wallet.coin, amount, currency);
-      this.amountUnitStr.set(parsed.amountUnitStr);
+    await this.prepare(
+      async (isLatest) => {
+        this.onGoingProcess.set('retrievingInputs');
+        if (await this.wasPaid()) return;
+        const { amount, currency } = await this.calculateAmount(wallet);
+        if (!isLatest()) return;
+        const parsed = this.txFormat.parseAmount(wallet.coin, amount, currency);
+        this.amountUnitStr.set(parsed.amountUnitStr);
 
-      goOn = () => void this.stack.pop();
-      this.onGoingProcess.set('loadingTxInfo');
-      const invoice = await this.createInvoice(wallet, parsed);
-      if (!isLatest()) return;
-      this.countdown.start(invoice.expirationTime);
+        goOn = () => void this.stack.pop();
+        this.onGoingProcess.set('loadingTxInfo');
+        const invoice = await this.createInvoice(wallet, parsed);
+        if (!isLatest()) return;
+        this.countdown.start(invoice.expirationTime);
 
-      goOn = () => undefined;
-      const txp = await this.createTopUp(wallet, invoice);
-      if (!isLatest()) return;
-      const invoiceFee = Number(this.invoiceFee(wallet, invoice));
-      this.payment.set({ txp, amount: parsed.amountSat, invoiceFee });
-      if (this.isHighFee(parsed.amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
-    } catch (error) {
-      if (!isLatest()) return;
-      this._resetValues();
-      await this.showError(error);
-      goOn();
-    } finally {
-      if (isLatest()) {
-        this.preparation = undefined;
-        this.onGoingProcess.clear();
-      }
-    }
+        goOn = () => undefined;
+        const txp = await this.createTopUp(wallet, invoice);
+        if (!isLatest()) return;
+        const invoiceFee = Number(this.invoiceFee(wallet, invoice));
+        this.payment.set({ txp, amount: parsed.amountSat, invoiceFee });
+        if (this.isHighFee(parsed.amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
+      },
+      async (error) => {
+        this._resetValues();
+        await this.showError(error);
+        goOn();
+      },
+    );
   }
 
   /** What was typed, or all that the wallet can send. */
@@ -269,10 +253,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   async topUpConfirm(): Promise<void> {
     const { wallet } = this;
     const payment = this.payment();
-    if (!wallet || !payment || this.isPaying) return;
-    this.isPaying = true;
-    // It stays true once the payment is made: the page is on its way out then.
-    this.isPaying = await this.pay(wallet, payment.txp);
+    if (wallet && payment) await this.payOnce(() => this.pay(wallet, payment.txp));
   }
 
   /** Gives true if the payment was made. Failures are told. */
