@@ -79,7 +79,7 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await expect(home.locator('quenro-card-home')).toHaveCount(0);
   await home.getByRole('button', { name: 'Settings', exact: true }).click();
   await page.getByRole('button', { name: 'Add Card' }).click();
-  await page.getByRole('button', { name: 'Connect my Quenro Card' }).click();
+  await page.getByRole('button', { name: 'Connect my Quenro Card' }).dblclick();
   await page.getByRole('button', { name: 'Ann (ann@example.com)' }).click();
   await page.getByRole('button', { name: /^Quenro Visa/ }).click();
   await page.getByRole('button', { name: 'Unlink account' }).click();

@@ -1,6 +1,5 @@
 import { Component, OnDestroy, inject, input, signal } from '@angular/core';
 import {
-  ActionSheetController,
   IonBackButton,
   IonButton,
   IonButtons,
@@ -16,6 +15,7 @@ import { translatable } from '../../../../models/translatable';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { StatusBar } from '../../../../platform/status-bar/status-bar';
 import { ExternalLinkProvider } from '../../../../providers/external-link/external-link.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import {
@@ -51,10 +51,10 @@ export class QuenroCardIntroPage implements OnDestroy {
   readonly otp = input<string | null>();
 
   private readonly accountProvider = inject(QuenroAccountProvider);
-  private readonly actionSheets = inject(ActionSheetController);
   private readonly cards = inject(QuenroCardProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly isIOS = inject(PlatformProvider).isIOS;
+  private readonly overlays = inject(OverlayProvider);
   private readonly popup = inject(PopupProvider);
   private readonly stack = inject(PageStack);
   private readonly statusBar = inject(StatusBar);
@@ -105,7 +105,7 @@ export class QuenroCardIntroPage implements OnDestroy {
   }
 
   connectQuenroCard(): void {
-    if (this.accounts.length) void this.showAccountSelector();
+    if (this.accounts.length) this.showAccountSelector();
     else void this.startPairQuenroAccount();
   }
 
@@ -115,8 +115,8 @@ export class QuenroCardIntroPage implements OnDestroy {
     await this.externalLinks.open(`${CARD_PAGES}/dashboard/add-to-quenro-wallet-confirm`);
   }
 
-  private async showAccountSelector(): Promise<void> {
-    const selector = await this.actionSheets.create({
+  private showAccountSelector(): void {
+    this.overlays.openActionSheet({
       header: this.translate.instant('From Quenro account'),
       buttons: [
         ...this.accounts.map((account) => ({
@@ -127,7 +127,6 @@ export class QuenroCardIntroPage implements OnDestroy {
         { text: this.translate.instant('Cancel'), role: 'cancel' },
       ],
     });
-    await selector.present();
   }
 
   private onAccountSelect(account?: PairedAccount): void {

@@ -1,6 +1,5 @@
 import { Component, inject, signal } from '@angular/core';
 import {
-  ActionSheetController,
   IonBackButton,
   IonButton,
   IonButtons,
@@ -17,6 +16,7 @@ import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { type LogEntry, Logger } from '../../../../providers/logger/logger';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { LogExport } from './log-export';
@@ -40,10 +40,10 @@ import { LogExport } from './log-export';
   templateUrl: './session-log.page.html',
 })
 export class SessionLogPage {
-  private readonly actionSheets = inject(ActionSheetController);
   private readonly config = inject(ConfigProvider);
   private readonly logExport = inject(LogExport);
   private readonly logger = inject(Logger);
+  private readonly overlays = inject(OverlayProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
 
@@ -69,14 +69,11 @@ export class SessionLogPage {
     this.config.set({ log: { weight } });
   }
 
-  protected async showOptionsMenu(): Promise<void> {
+  protected showOptionsMenu(): void {
     const text = this.isPhoneShell
       ? this.translate.instant('Share logs')
       : this.translate.instant('Download logs');
-    const menu = await this.actionSheets.create({
-      buttons: [{ text, handler: () => this.showWarningModal() }],
-    });
-    await menu.present();
+    this.overlays.openActionSheet({ buttons: [{ text, handler: () => this.showWarningModal() }] });
   }
 
   private showWarningModal(): void {
