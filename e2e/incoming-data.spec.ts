@@ -64,6 +64,10 @@ test('the home page shows what the clipboard asks for', async ({
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await phone.pressBack();
 
+  await expect(card).toBeVisible();
+  await copyElsewhere(phone, '');
+  await expect(card).toHaveCount(0);
+
   await copyElsewhere(phone, KEY);
   await expect(card).toHaveText(/Copied Private Key\s*•+$/);
   await card.getByText('•').click();

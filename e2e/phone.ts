@@ -61,7 +61,10 @@ export class Phone {
     },
     Browser: { open: () => undefined, close: () => undefined },
     Clipboard: {
-      read: () => ({ value: this.clipboard, type: 'text/plain' }),
+      read: () => {
+        if (!this.clipboard) throw new Error('There is no data on the clipboard');
+        return { value: this.clipboard, type: 'text/plain' };
+      },
       write: ({ string }) => void (this.clipboard = string),
     },
     Device: { getInfo: () => ({ platform: 'android', osVersion: '16', model: 'Fairphone' }) },

@@ -3,9 +3,17 @@ import { Injectable } from '@angular/core';
 /** The clipboard of a phone. */
 @Injectable({ providedIn: 'root' })
 export class Clipboard {
+  /** Empty if it holds no text. */
   async read(): Promise<string> {
     const plugin = await import('@capacitor/clipboard');
-    return (await plugin.Clipboard.read()).value;
+    try {
+      const { type, value } = await plugin.Clipboard.read();
+      return type === 'text/plain' ? value : '';
+    } catch (error) {
+      // For the phone, that's a failure.
+      if ((error as Error).message === 'There is no data on the clipboard') return '';
+      throw error;
+    }
   }
 
   async write(text: string): Promise<void> {
