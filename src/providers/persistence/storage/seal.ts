@@ -51,7 +51,7 @@ export class Seal {
 
 function fail(cause?: unknown): never {
   throw new Error(
-    'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed.',
+    'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed. If the device was set up from a backup, import your recovery phrase into a new installation of the app.',
     { cause },
   );
 }
