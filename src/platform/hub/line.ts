@@ -67,32 +67,27 @@ export class Line {
       }
       if (signal.aborted) return;
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
-      messages = await this.reopen().catch(() => undefined);
+      messages = await this.open().catch(() => undefined);
     }
-  }
-
-  private async reopen(): Promise<AsyncGenerator<Message>> {
-    const messages = await this.open();
-    try {
-      for (const [method, args] of this.calls) await this.invoke(method, args);
-    } catch (error) {
-      await messages.return(undefined);
-      throw error;
-    }
-    return messages;
   }
 
   private async open(): Promise<AsyncGenerator<Message>> {
     const { ConnectionToken, KeepAliveTimeout } = await this.request<Negotiation>('negotiate');
     this.token = ConnectionToken;
     const messages = this.read(KeepAliveTimeout ?? 3600);
-    let first: IteratorResult<Message>;
-    do {
-      first = await messages.next();
-      if (first.done) throw new Error('The hub ended the stream before it began');
-    } while (!first.value.S);
-    await this.request('start');
-    return messages;
+    try {
+      let first: IteratorResult<Message>;
+      do {
+        first = await messages.next();
+        if (first.done) throw new Error('The hub ended the stream before it began');
+      } while (!first.value.S);
+      await this.request('start');
+      for (const [method, args] of this.calls) await this.invoke(method, args);
+      return messages;
+    } catch (error) {
+      await messages.return(undefined);
+      throw error;
+    }
   }
 
   /** The messages of a new stream. Breaks it off after some seconds without any. */

@@ -1,7 +1,7 @@
 import { formatNumber } from '@angular/common';
 import { Component, computed, input, signal } from '@angular/core';
 import { IonInput, IonRange } from '@ionic/angular';
-import { CoinLogoComponent } from '../datafeed/signal-feed/coin-logo.component';
+import { CoinLogoComponent } from '../../../components/coin-logo/coin-logo.component';
 import type { OrderAmount } from './order-amount';
 
 /** Two fields, a slider and shares to tap, all for one amount. */

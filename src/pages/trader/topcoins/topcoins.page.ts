@@ -1,4 +1,4 @@
-import { NgTemplateOutlet } from '@angular/common';
+import { DecimalPipe, NgTemplateOutlet } from '@angular/common';
 import { Component, OnDestroy, computed, inject, signal } from '@angular/core';
 import {
   IonBadge,
@@ -31,8 +31,8 @@ import {
   starOutline,
 } from 'ionicons/icons';
 import { Subscription, interval } from 'rxjs';
+import { CoinLogoComponent } from '../../../components/coin-logo/coin-logo.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
-import { env } from '../../../environments/environment';
 import { translatable } from '../../../models/translatable';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ViewStore } from '../../../platform/view-store/view-store';
@@ -64,6 +64,8 @@ interface PricedCoin extends TopCoin {
 @Component({
   selector: 'page-topcoins',
   imports: [
+    CoinLogoComponent,
+    DecimalPipe,
     IonBadge,
     IonButton,
     IonButtons,
@@ -220,16 +222,8 @@ export class TopcoinsPage implements OnDestroy {
     await this.stack.push('DatafeedPage', { coin, validPairs });
   }
 
-  protected logoOf({ Symbol }: TopCoin): string {
-    return `${env.coinLogos}${encodeURIComponent(Symbol)}.png`;
-  }
-
   protected trendsOf(coin: TopCoin): boolean[] {
     return [coin.Score1IsRising, coin.Score2IsRising, coin.Score3IsRising];
-  }
-
-  protected formatPercent(percent: number): string {
-    return `${FormatUtils.formatMoney(percent, 2)}%`;
   }
 
   // What is shown

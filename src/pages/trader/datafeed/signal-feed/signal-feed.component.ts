@@ -2,11 +2,11 @@ import { DecimalPipe } from '@angular/common';
 import { Component, computed, inject, input } from '@angular/core';
 import { IonButton, IonIcon, IonSelect, IonSelectOption } from '@ionic/angular';
 import { arrowUp, ellipsisHorizontal, informationCircleOutline } from 'ionicons/icons';
+import { CoinLogoComponent } from '../../../../components/coin-logo/coin-logo.component';
 import { AppProvider } from '../../../../providers/app/app.provider';
 import type { TradingPair } from '../../../../providers/trader/trader.provider';
 import type { Level } from '../records';
 import type { SignalPage } from '../signal-page';
-import { CoinLogoComponent } from './coin-logo.component';
 import { SignalGaugeComponent } from './signal-gauge.component';
 
 /** A line of the ladder: a level, or the price among them. */

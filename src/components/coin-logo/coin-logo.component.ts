@@ -1,12 +1,12 @@
 import { Component, computed, input, signal } from '@angular/core';
-import { env } from '../../../../environments/environment';
+import { env } from '../../environments/environment';
 
 /** The round picture of a coin, or nothing where there is none. */
 @Component({
   selector: 'coin-logo',
   template: `
     @if (symbol() && symbol() !== missing()) {
-      <img [src]="url()" alt="" (error)="missing.set(symbol())" />
+      <img [src]="url()" alt="" loading="lazy" (error)="missing.set(symbol())" />
     }
   `,
 })
