@@ -292,10 +292,11 @@ describe('ProfileProvider', () => {
       expect(await importFile({ credentials: credentialsOf(b, 'b2') })).toBe('read-only');
     });
 
-    it('and asks the given service for its wallet, not the one of its earlier days here', async () => {
+    it('of a wallet that was deleted here, and leaves it neither hidden nor at its old service', async () => {
       TestBed.inject(ConfigProvider).set({ twsFor: { b1: 'http://gone' } });
+      await persistence.setHideWalletFlag('b1', true);
       await importFile({ credentials: credentialsOf(b, 'b1') });
-      expect(profiles.getWallet('b1')!.usingCustomTWS).toBe(false);
+      expect(profiles.getWallet('b1')).toMatchObject({ usingCustomTWS: false, hidden: false });
     });
 
     it('of an earlier version', async () => {
