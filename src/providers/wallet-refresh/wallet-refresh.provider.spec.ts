@@ -136,6 +136,14 @@ describe('news of the wallet service', () => {
     ]);
   });
 
+  it('bring a payment into the history, whatever follows it', async () => {
+    await start(walletOf('a'));
+    notify('a', 'NewIncomingTx');
+    notify('a', 'NewTxProposal');
+    await pass(5);
+    expect(asked.at(-1)).toBe('a history@4');
+  });
+
   it('leave a wallet alone that has no more than a new block', async () => {
     await start(walletOf('a'), walletOf('b'));
     notify('a', 'NewBlock');

@@ -128,7 +128,8 @@ export class WalletRefresh {
       this.inBackground(this.walletProvider.expireAddress(walletId));
       return;
     }
-    const alsoUpdateHistory = CHANGES_HISTORY.includes(type);
+    // Of news that come together, the last one must not hide a payment.
+    const alsoUpdateHistory = CHANGES_HISTORY.includes(type) || !!this.overtaken.get(walletId);
     const isBlock = type === 'NewBlock';
     if (this.isHeldBack(walletId, alsoUpdateHistory && !isBlock)) return;
     this.walletProvider.invalidateCache(wallet);
