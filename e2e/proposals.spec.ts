@@ -243,6 +243,10 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   await page.getByText('New sails').click();
   const details = page.locator('page-txp-details');
   await expect(details).toContainText('Slide to send');
+  await phone.pressBack();
+  await expect(details).toHaveCount(0);
+  await page.getByText('New sails').click();
+  await expect(details).toContainText('Slide to send');
 
   phone.finger = 'userCancel';
   phone.calls.length = 0;

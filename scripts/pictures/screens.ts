@@ -93,9 +93,10 @@ async function showModal(page: Page, name: string, params?: object): Promise<voi
 /** Two that differ. */
 async function typePins(page: Page): Promise<void> {
   await showModal(page, 'PinModalPage', { action: 'pinSetUp' });
-  for (const key of '1234') await page.getByRole('button', { name: key }).click();
+  const tap = (key: string) => page.locator('pin-pad').getByRole('button', { name: key }).click();
+  for (const key of '1234') await tap(key);
   await page.getByText('Confirm your PIN').waitFor();
-  for (const key of '12') await page.getByRole('button', { name: key }).click();
+  for (const key of '12') await tap(key);
 }
 
 async function agree(page: Page): Promise<void> {

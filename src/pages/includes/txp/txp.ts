@@ -80,7 +80,9 @@ export class TxpPage {
 
   openTxpModal(txp: PendingTxp): void {
     if (this.noOpenModal()) return;
-    const options = { showBackdrop: false, backdropDismiss: false };
+    // The back button closes it, but no tap beside it.
+    const canDismiss = (_data?: unknown, role?: string) => Promise.resolve(role !== 'backdrop');
+    const options = { showBackdrop: false, canDismiss };
     this.overlays.openModal('TxpDetailsPage', { tx: txp }, options);
   }
 }
