@@ -1,4 +1,4 @@
-import { signal } from '@angular/core';
+import { EnvironmentInjector, createEnvironmentInjector, signal } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { Notification } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
@@ -15,6 +15,8 @@ const OFFLINE = new Error('CONNECTION_ERROR');
 const getAddress = vi.fn<(wallet: Wallet, forceNew: boolean) => Promise<string>>();
 const createInfoSheet = vi.fn(() => ({ present: vi.fn() }));
 
+let page: EnvironmentInjector;
+
 function create(): ReceiveAddress {
   TestBed.configureTestingModule({
     providers: [
@@ -22,7 +24,8 @@ function create(): ReceiveAddress {
       { provide: WalletProvider, useValue: { getAddress, getAddressView } },
     ],
   });
-  return TestBed.runInInjectionContext(() => new ReceiveAddress(signal(wallet)));
+  page = createEnvironmentInjector([], TestBed.inject(EnvironmentInjector));
+  return page.runInContext(() => new ReceiveAddress(signal(wallet)));
 }
 
 beforeEach(() => {
@@ -60,6 +63,15 @@ it('gives up after four failures, and keeps the address that it shows', async ()
   });
   expect(receive.loading()).toBe(false);
   expect(receive.address()).toBe('bitcoincash:qold');
+});
+
+it('asks no more once its page is gone', async () => {
+  getAddress.mockRejectedValue(OFFLINE);
+  void create().setAddress();
+  page.destroy();
+  await vi.advanceTimersByTimeAsync(600);
+  expect(getAddress).toHaveBeenCalledOnce();
+  expect(createInfoSheet).not.toHaveBeenCalled();
 });
 
 it.each([

@@ -29,6 +29,7 @@ export class ReceiveAddress {
   readonly newAddressError = signal(false);
 
   private retryCount = 0;
+  private isGone = false;
   private onResumeSubscription?: Subscription;
 
   private readonly events = inject(EventsProvider);
@@ -42,6 +43,7 @@ export class ReceiveAddress {
   constructor(private readonly getWallet: () => Wallet | undefined) {
     this.events.subscribe('twsEvent', this.twsEventHandler);
     inject(DestroyRef).onDestroy(() => {
+      this.isGone = true;
       this.events.unsubscribe('twsEvent', this.twsEventHandler);
       this.leave();
     });
@@ -81,6 +83,7 @@ export class ReceiveAddress {
   }
 
   private async retry(error: unknown, newAddr: boolean, failed: boolean): Promise<void> {
+    if (this.isGone) return; // Nobody waits for it, and the error would show on another screen.
     this.retryCount++;
     this.logger.warn(`Retrying to create new adress:${this.retryCount}`);
     if (this.retryCount > RETRY_LIMIT) {

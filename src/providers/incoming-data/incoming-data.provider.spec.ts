@@ -146,6 +146,7 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
   ],
   ['fernwick://shapeshift?code=%', undefined, ['ShapeshiftPage', { code: '%', state: null }]],
   ['quenro://quenro?secret=1', 'Quenro Card URI', undefined],
+  ['quenro://quenro', 'Quenro Card URI', { type: 'text', data: 'quenro://quenro' }, SCAN],
   [JOIN_CODE, 'Invitation Code', ['JoinWalletPage', { url: JOIN_CODE }]],
   [JOIN_CODE.slice(0, 69), undefined, undefined],
   [

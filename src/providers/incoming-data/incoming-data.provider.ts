@@ -157,7 +157,7 @@ export class IncomingDataProvider extends TextRecognition {
     {
       type: 'QuenroCard',
       test: (text) => this.isValidQuenroCardUri(text),
-      handle: (text) => this.goToQuenroCard(text),
+      handle: (text, redirParams) => this.goToQuenroCard(text, redirParams),
     },
     {
       type: 'JoinWallet',
@@ -358,9 +358,11 @@ export class IncomingDataProvider extends TextRecognition {
     this.goTo({ name: 'ShapeshiftPage', params: readLogin(text) });
   }
 
-  private goToQuenroCard(text: string): void {
+  private goToQuenroCard(text: string, redirParams?: RedirParams): void {
     if (!this.app.info._enabledExtensions.debitcard) {
       this.logger.warn('Quenro Card has been disabled for this build');
+      // The scanner waits until it hears of an answer.
+      if (redirParams?.activePage === 'ScanPage') this.showMenu({ data: text, type: 'text' });
       return;
     }
     const params = {
