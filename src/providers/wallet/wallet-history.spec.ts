@@ -122,6 +122,13 @@ it('finds one transaction without fetching them all', async () => {
   await expect(wallets.getTx(wallet, 'x')).rejects.toThrow('Could not get transaction');
 });
 
+it('lets all be fetched as soon as one transaction is found', async () => {
+  serve(['b 1', 'a 1']);
+  const finding = wallets.getTx(wallet, 'a');
+  expect(await fetched()).toEqual(['b', 'a']);
+  expect(await finding).toMatchObject({ txid: 'a' });
+});
+
 it('asks again if something happened meanwhile', async () => {
   const pages = serve(['a 12']);
   await fetched();

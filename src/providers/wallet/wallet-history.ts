@@ -40,6 +40,8 @@ export class WalletHistory {
   private readonly txFormat = inject(TxFormatProvider);
 
   private readonly historyUpdateOnProgress = new Set<string>();
+  /** The last search for one transaction of each wallet, whose end no one else is told. */
+  private readonly lookups = new Map<string, Promise<void>>();
   private readonly progressFn = new Map<string, HistoryProgress>();
 
   async fetchTxHistory(
@@ -52,12 +54,20 @@ export class WalletHistory {
       this.logger.debug('Returning cached history for', wallet.id);
       return wallet.completeHistory;
     }
+    if (!limitTx) await this.lookups.get(wallet.id);
     // A fetch that is under way reports to the latest caller.
     this.progressFn.set(wallet.id, progressFn);
     if (this.historyUpdateOnProgress.has(wallet.id)) {
       this.logger.debug('!! History update already on progress for:', wallet.id);
       throw new Error('HISTORY_IN_PROGRESS');
     }
+    const update = this.update(wallet, limitTx);
+    const end = () => undefined;
+    if (limitTx) this.lookups.set(wallet.id, update.then(end, end));
+    return update;
+  }
+
+  private async update(wallet: Wallet, limitTx?: string): Promise<TxHistoryItem[] | undefined> {
     this.historyUpdateOnProgress.add(wallet.id);
     try {
       const changes = changesOf(wallet);
