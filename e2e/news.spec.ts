@@ -170,6 +170,21 @@ test('without the sites, both tabs say so and try again', async ({ errors, page 
   expect(errors.splice(0).filter((error) => !/ERR_FAILED|Failed to fetch/.test(error))).toEqual([]);
 });
 
+test('a missing picture leaves its place blank', async ({ errors, page }) => {
+  const pictures = '**/shops/*.svg';
+  await page.route(pictures, (route) => route.abort());
+  await page.getByRole('tab', { name: 'Shop' }).click();
+  await page.getByRole('button', { name: 'Books' }).click();
+  const picture = page.locator('page-nvxbazaar ion-item img').first();
+  await expect(picture).toBeHidden();
+
+  await page.unroute(pictures);
+  await page.getByRole('button', { name: 'Back' }).click();
+  await page.getByRole('button', { name: 'Books' }).click();
+  await expect(picture).toBeVisible();
+  expect(errors.splice(0).join()).toContain('ERR_FAILED');
+});
+
 test('a shop is found by its name, and sells', async ({ context, page }) => {
   await page.getByRole('tab', { name: 'Shop' }).click();
   const shops = page.locator('page-nvxbazaar');
