@@ -40,7 +40,7 @@ export class WalletHistory {
   private readonly txFormat = inject(TxFormatProvider);
 
   private readonly historyUpdateOnProgress = new Set<string>();
-  /** The last search for one transaction of each wallet, whose end no one else is told. */
+  /** Searches for one transaction, whose end no one else is told. */
   private readonly lookups = new Map<string, Promise<void>>();
   private readonly progressFn = new Map<string, HistoryProgress>();
 
@@ -54,7 +54,8 @@ export class WalletHistory {
       this.logger.debug('Returning cached history for', wallet.id);
       return wallet.completeHistory;
     }
-    if (!limitTx) await this.lookups.get(wallet.id);
+    const lookup = this.lookups.get(wallet.id);
+    if (lookup && !limitTx) await lookup;
     // A fetch that is under way reports to the latest caller.
     this.progressFn.set(wallet.id, progressFn);
     if (this.historyUpdateOnProgress.has(wallet.id)) {
@@ -62,7 +63,7 @@ export class WalletHistory {
       throw new Error('HISTORY_IN_PROGRESS');
     }
     const update = this.update(wallet, limitTx);
-    const end = () => undefined;
+    const end = () => void this.lookups.delete(wallet.id);
     if (limitTx) this.lookups.set(wallet.id, update.then(end, end));
     return update;
   }
