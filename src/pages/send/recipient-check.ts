@@ -7,6 +7,7 @@ import { AppProvider } from '../../providers/app/app.provider';
 import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
 import { IncomingDataProvider } from '../../providers/incoming-data/incoming-data.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TwcProvider } from '../../providers/twc/twc.provider';
 
 /** Tells whether a wallet can pay an address or a payment link, and why not. */
 @Injectable({ providedIn: 'root' })
@@ -17,14 +18,19 @@ export class RecipientCheck {
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
 
   canPay(wallet: Wallet, text: string): boolean {
     const found = this.recognize(text);
     if (found?.network !== wallet.network) return false;
-    // Addresses of Norvane and Bitcoin look the same.
+    if (found.coin === wallet.coin) return true;
+    // Addresses of Norvane and Bitcoin look the same. Only Bitcoin has those that begin with "bc1".
     const alike = ['btc', 'nvx'];
+    const { Address } = this.twc.getTavrinNorvane();
     return (
-      found.coin === wallet.coin || (alike.includes(found.coin) && alike.includes(wallet.coin))
+      alike.includes(found.coin) &&
+      alike.includes(wallet.coin) &&
+      Address.isValid(this.addresses.extractAddress(text))
     );
   }
 
