@@ -95,6 +95,14 @@ it('knows that a payment was sent, though the answer got lost', async () => {
   const sent = await wallets.publishAndSign(wallet, txp);
   expect(sent.status).toBe('broadcasted');
   expect(sent.txid).toBeTruthy();
+
+  await services.fail(
+    { path: 'broadcast', status: 503, afterWork: true },
+    { path: 'getTx', status: 503 },
+  );
+  await expect(wallets.publishAndSign(wallet, await propose())).rejects.toThrow(
+    'The payment may have been sent.',
+  );
 });
 
 it('removes a payment that the payee refuses', async () => {

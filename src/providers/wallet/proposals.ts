@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { SendMaxInfo, Txp, TxpRequest } from 'wallet-client';
+import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
@@ -66,8 +67,14 @@ export class Proposals {
     try {
       return await this.sendTx(wallet, txp);
     } catch (error) {
-      // Maybe only the answer got lost, and who is told of a failure pays again.
-      const known = await this.getTxp(wallet, txp.id).catch(() => undefined);
+      // Maybe only the answer got lost.
+      const known = await this.getTxp(wallet, txp.id).catch((reason: unknown) => {
+        if (reason instanceof this.twc.getErrors().TX_NOT_FOUND) return undefined;
+        const text = this.translate.instant(
+          'The payment may have been sent. Please look at your wallet before you try again.',
+        );
+        throw new UnsettledPayment(text, { cause: error });
+      });
       if (known?.status === 'broadcasted') return known;
       throw error;
     }
@@ -182,6 +189,7 @@ export class Proposals {
 
     this.onGoingProcess.set('broadcastingTx');
     const sent = await this.broadcastTx(wallet, signed).catch((cause) => {
+      if (cause instanceof UnsettledPayment) throw cause;
       throw new Error(this.twcError.msg(cause), { cause });
     });
     this.events.publish('Local/TxAction', { walletId: wallet.id, until });

@@ -1,5 +1,6 @@
 import { Directive, inject } from '@angular/core';
 import type { CoinCode, PaymentRequestDetails, Txp } from 'wallet-client';
+import { UnsettledPayment } from '../../../models/unsettled-payment';
 import type { Wallet } from '../../../models/wallet';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { IncomingDataProvider } from '../../../providers/incoming-data/incoming-data.provider';
@@ -124,6 +125,13 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   /** For the eye only. 0 while there are no rates. */
   protected fiatValue(coin: CoinCode, units: number, currency: string): number {
     return Number(this.rates.toFiat(units, currency, coin)?.toFixed(2)) || 0;
+  }
+
+  /** What the user is told under why an approved payment failed. */
+  protected failureTitle(error: unknown): string {
+    return error instanceof UnsettledPayment
+      ? this.translate.instant('Error')
+      : this.translate.instant('Could not send transaction');
   }
 
   protected async step<T>(title: string, answer: Promise<T>): Promise<T> {

@@ -187,7 +187,11 @@ it.each([
   await services.fail({ path, afterWork, ...fault }, { path: 'getTx', ...fault });
   await page.approve();
   await services.fail();
-  expect(told).toEqual(['The wallet service answered 503']);
+  const text =
+    path === 'broadcastTxProposal'
+      ? 'The payment may have been sent. Please look at your wallet before you try again.'
+      : 'The wallet service answered 503';
+  expect(told).toEqual([text]);
   expect(page.hideSlideButton()).toBe(false);
 
   await page.approve();

@@ -17,6 +17,7 @@ import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { Txp } from 'wallet-client';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText } from '../../../../models/decimals';
+import { UnsettledPayment } from '../../../../models/unsettled-payment';
 import type { Wallet } from '../../../../models/wallet';
 import { FormatCurrencyPipe } from '../../../../pipes/format-currency.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
@@ -324,7 +325,9 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     else this.unsettled = { wallet, purchase };
     if (!isRefused) this.resetValues();
     this.hideSlideButton.set(false);
-    this.showErrorInfoSheet(error, this.translate.instant('Could not send transaction'));
+    // Whether the payment was sent may be known by now.
+    const reason = state && error instanceof UnsettledPayment ? error.cause : error;
+    this.showErrorInfoSheet(reason, this.failureTitle(reason));
     return false;
   }
 

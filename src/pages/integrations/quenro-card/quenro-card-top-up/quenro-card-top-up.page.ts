@@ -316,9 +316,8 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   /** Tells why a payment failed that was approved. */
   override showErrorInfoSheet(error: unknown): void {
     this._resetValues();
-    const title = this.translate.instant('Could not send transaction');
     if (!isCancelled(error)) {
-      void this.showError(new StepFailure(title, error));
+      void this.showError(new StepFailure(this.failureTitle(error), error));
       return;
     }
     this.endAttempt();

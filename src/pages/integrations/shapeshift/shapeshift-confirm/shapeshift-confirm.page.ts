@@ -16,6 +16,7 @@ import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText, toNumber } from '../../../../models/decimals';
 import { translatable } from '../../../../models/translatable';
+import { UnsettledPayment } from '../../../../models/unsettled-payment';
 import type { Wallet } from '../../../../models/wallet';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { HttpError } from '../../../../platform/http/http';
@@ -53,9 +54,6 @@ const EXCLUDED = translatable({
   aboveMaxSize:
     'A total of {{fee}} {{coin}} were excluded. The maximum size allowed for a transaction was exceeded.',
 });
-
-/** Nobody knows whether the coins are on their way. */
-class UnsettledPayment extends Error {}
 
 /** The last look at a swap, and the payment to the service that starts it. */
 @Component({
@@ -378,7 +376,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
         await this.save(this.toShift(prepared.offer));
         throw new UnsettledPayment(this.twcError.msg(error), { cause: error });
       }
-      throw error;
+      throw new Error(this.twcError.msg(error), { cause: error });
     } finally {
       this.onGoingProcess.clear();
     }
