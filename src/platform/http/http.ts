@@ -20,13 +20,15 @@ export class HttpError extends Error {
   }
 }
 
+/** In ms: as long as the wallet service is waited for. */
+const TIMEOUT = 100_000;
+
 /** Gives the body of the answer: what its JSON says or, if it is none, its text. */
 export async function sendRequest({ url, data, ...request }: HttpRequest): Promise<unknown> {
   const body = data instanceof URLSearchParams ? data : data && JSON.stringify(data);
-  const response = await fetch(url, { ...request, body }).catch((cause: Error) => {
-    throw new HttpError(0, cause.message);
-  });
-  const answer = parse(await response.text());
+  const signal = AbortSignal.timeout(TIMEOUT);
+  const response = await fetch(url, { ...request, body, signal }).catch(giveUp);
+  const answer = parse(await response.text().catch(giveUp));
   if (!response.ok) throw new HttpError(response.status, answer);
   return answer;
 }
@@ -51,13 +53,17 @@ export async function sendNativeRequest({
     params: params ?? {},
     data: body instanceof URLSearchParams ? body.toString() : body,
     headers: { 'Content-Type': 'application/json', ...headers },
-  }).catch((cause: Error) => {
-    throw new HttpError(0, cause.message);
-  });
+    connectTimeout: TIMEOUT,
+    readTimeout: TIMEOUT,
+  }).catch(giveUp);
   const data: unknown = response.data;
   const answer = typeof data === 'string' ? parse(data) : data;
   if (response.status < 200 || response.status > 299) throw new HttpError(response.status, answer);
   return answer;
+}
+
+function giveUp(cause: Error): never {
+  throw new HttpError(0, cause.message);
 }
 
 function parse(text: string): unknown {
