@@ -108,6 +108,11 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
 
   abstract onWalletSelect(wallet: Wallet): void;
 
+  /** What the app notes by itself. A wallet that was imported without the key for memos has none. */
+  protected memoFor({ credentials }: Wallet, text: string): string {
+    return credentials.sharedEncryptingKey ? text : '';
+  }
+
   // The fee
 
   /** The share of the fee in all that is spent, in percent. */

@@ -9,7 +9,6 @@ import {
 } from '../../../../providers/coinbase/records';
 import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
-const MESSAGE = 'Sell bitcoin (Coinbase)';
 /** Milliseconds from one look for the coins at the exchange to the next. */
 const PAUSE = 8000;
 const MOST_TRIES = 5;
@@ -106,10 +105,11 @@ export class SellCoinbasePage extends TradePage {
     );
     const toAddress = data.address;
     const amount = Math.round(Number(this.quote()!.amount.amount) * 1e8);
+    const message = this.memoFor(wallet, 'Sell bitcoin (Coinbase)');
     const { spendUnconfirmed, settings } = this.config.get().wallet;
     return this.walletProvider.createTx(wallet, {
-      outputs: [{ toAddress, amount, message: MESSAGE }],
-      message: MESSAGE,
+      outputs: [{ toAddress, amount, message }],
+      message,
       payProUrl: '',
       excludeUnconfirmedUtxos: !spendUnconfirmed,
       feeLevel: settings.feeLevel || 'normal',

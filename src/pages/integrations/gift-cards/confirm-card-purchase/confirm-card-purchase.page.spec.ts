@@ -112,6 +112,14 @@ it.each<[CoinCode, number | string, [string, number, string]]>([
   expect(await stored(card[0])).toEqual([`${card[1]} ${card[2]} SUCCESS`]);
 });
 
+it('buys from a wallet that was imported without the key for memos', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  delete wallet.credentials.sharedEncryptingKey;
+  const page = await open(wallet);
+  await page.buyConfirm();
+  expect(told).toEqual(DELIVERED);
+});
+
 it('leads over the list of the brand if there are more cards', async () => {
   const wallet = await fund('btc', 9_000_000);
   await (await open(wallet)).buyConfirm();

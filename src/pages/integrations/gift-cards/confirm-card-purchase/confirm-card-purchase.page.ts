@@ -252,7 +252,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     return this.step(
       this.translate.instant('Could not create transaction'),
       this.createTx(wallet, request, {
-        message: this.replaceParameters.replace(text, { amountUnitStr }),
+        message: this.memoFor(wallet, this.replaceParameters.replace(text, { amountUnitStr })),
         customData: { giftCardName: this.cardName(), service: 'giftcards' },
         bchPrefix: false,
       }),

@@ -150,9 +150,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
       this.showErrorInfoSheet(text, undefined, true);
       return;
     }
-    // A wallet that was imported without this key can't keep a memo.
-    const canKeepMemo = !!wallet.credentials.sharedEncryptingKey;
-    this.message.set(canKeepMemo ? `Payment request for Quenro invoice ${this.id()}` : '');
+    this.message.set(this.memoFor(wallet, `Payment request for Quenro invoice ${this.id()}`));
     this.networkFeeSat.set(estimateFee(wallet.coin, this.minerFees()?.satoshisPerByte ?? 0));
     this.checkFeeHigh();
   }

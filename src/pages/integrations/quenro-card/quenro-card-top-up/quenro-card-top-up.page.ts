@@ -240,7 +240,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
     return this.step(
       this.translate.instant('Could not create transaction'),
       this.createTx(wallet, request, {
-        message: `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`,
+        message: this.memoFor(wallet, `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`),
         customData: { service: 'debitcard' },
         bchPrefix: false,
       }),

@@ -281,7 +281,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     amount: number,
     sendMax?: SendMaxInfo,
   ): Promise<Txp> {
-    const message = this.getTitle();
+    const message = this.memoFor(wallet, this.getTitle());
     try {
       return await this.walletProvider.createTx(wallet, {
         outputs: [{ toAddress, amount, message }],
