@@ -128,11 +128,10 @@ it('tells why cards could not be fetched, and keeps what it had', async () => {
     await services.fail({ path: '/api/v2/', body });
     await expect(sync()).rejects.toThrow('Quenro Card Error: Get Debit Cards');
   }
-  const { timeout } = AbortSignal;
-  vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => timeout.call(AbortSignal, 50));
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.timeout(50));
   await services.fail({ path: '/api/v2/', delay: 2000 });
   await expect(sync()).rejects.toThrow('Quenro Card Error: Get Debit Cards');
-  vi.mocked(AbortSignal.timeout).mockRestore();
+  patience.mockRestore();
   expect(await list()).toHaveLength(1);
 
   await services.fail({ path: '/api/v2/', body: { data: [{ id: '1', token: 'secret' }] } });
