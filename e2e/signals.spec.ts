@@ -112,6 +112,15 @@ test('a page goes on once the wallet is closed whose signals lay over it', async
   await expect(price).not.toHaveText(shown);
 });
 
+test('signals that failed are asked for again', async ({ errors, page, services }) => {
+  await page.route('**/negotiate?*', (route) => route.fulfill({ status: 503 }), { times: 1 });
+  const signals = await openSignals(page, services, 'ETH');
+  await signals.getByRole('button', { name: 'Try again' }).click();
+  await expect(signals.locator('h1')).toHaveText(/^\$\d,\d{3}/);
+  await expect(signals.getByText("can't be loaded")).toHaveCount(0);
+  expect(errors.splice(0).join()).toContain('Failed to start');
+});
+
 test('a star marks the coin for the list of top coins', async ({ page, services }) => {
   const signals = await openSignals(page, services, 'LTC');
   await signals.getByRole('button', { name: 'Add to favorites' }).click();

@@ -99,7 +99,11 @@ export const MARKET: Screen[] = [
   },
   {
     name: 'market-away',
-    open: (page) => market(page).getByRole('button', { name: 'Try again' }).waitFor(),
+    open: async (page) => {
+      await page.route('**/GetTopCoins', (route) => route.abort());
+      await page.reload();
+      await market(page).getByRole('button', { name: 'Try again' }).waitFor();
+    },
   },
 ];
 

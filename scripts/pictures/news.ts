@@ -82,6 +82,7 @@ export const NEWS: Screen[] = [
   {
     name: 'shop-offline',
     open: async (page) => {
+      await page.route('**/storedatav2.json?*', (route) => route.abort());
       await page.getByRole('tab', { name: 'Shop' }).click();
       await page.getByText('No connection').waitFor();
     },

@@ -56,7 +56,14 @@ export const SIGNALS: Screen[] = [
     height: 1350,
   },
   { name: 'signals-trial-stop', open: (page) => openTrial(page, 'FUNDS', 'Buy', 'Stop') },
-  { name: 'signals-away', open: (page) => openPage(page, 'BTC') },
+  {
+    name: 'signals-away',
+    open: async (page) => {
+      await page.route('**/signalr/**', (route) => route.abort());
+      await openPage(page, 'BTC');
+      await page.getByRole('button', { name: 'Try again' }).last().waitFor();
+    },
+  },
   { name: 'signals-no-pairs', open: (page) => openPage(page, 'NONE') },
 ];
 

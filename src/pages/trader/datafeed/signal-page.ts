@@ -36,6 +36,7 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
   readonly isTop20 = signal(false);
   readonly showChart = signal(true);
   readonly showmmmoretimeblock = signal(false);
+  readonly failed = signal(false);
   /** Another page or tab may be in its place. */
   readonly isOnScreen = signal(false);
 
@@ -165,6 +166,7 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
 
   protected async startConnection(): Promise<void> {
     this.cleanupPrevData();
+    this.failed.set(false);
     const pair = this.selectedPair();
     if (!pair) return;
     this.isTop20.set(this.isReduced(pair));
@@ -173,6 +175,8 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
       await this.feed.connect(pair.Exchange, pair.Symbol);
     } catch (error) {
       this.logger.error(error);
+      // Who leaves the page or chooses another pair has broken it off.
+      this.failed.set(SignalPage.shown.at(-1) === this && this.selectedPair() === pair);
       return;
     }
     clearTimeout(this.gaugeStart);
