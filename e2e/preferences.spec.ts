@@ -180,7 +180,15 @@ inBrowser('the support chat fills its tab, and the page that help leads to', asy
     const room = await chat.locator('ion-content').boundingBox();
     await expect.poll(() => chat.locator('iframe').boundingBox()).toEqual(room);
   };
-  await expectFilled(page.locator('page-live-chat'));
+  const chat = page.locator('page-live-chat');
+  await chat.waitFor();
+
+  await test.step('also for who looked elsewhere while it opened', async () => {
+    await page.getByRole('tab', { name: 'Wallet' }).click();
+    await expect(chat.locator('iframe')).toHaveAttribute('style', /height/);
+    await page.getByRole('tab', { name: 'Chat' }).click();
+  });
+  await expectFilled(chat);
   await openSettings(page);
   await settings(page).getByText('Help & support').click();
   const pushed = page.locator('page-live-chat.can-go-back');

@@ -52,11 +52,18 @@ export class LiveChatPage implements OnDestroy {
   protected readonly chat = inject(DomSanitizer).bypassSecurityTrustResourceUrl(env.liveChat);
   protected readonly innerHeight = signal<string | null>(null);
   /** By then the page is in its place. */
-  private readonly timer = setTimeout(() => {
-    this.innerHeight.set(`${this.element.querySelector('ion-content')!.clientHeight}px`);
-  }, 500);
+  private readonly timer = setTimeout(() => this.fillPage(), 500);
+
+  /** On another tab by then, the page had no height. It has one again once it is drawn. */
+  ionViewDidEnter(): void {
+    if (this.innerHeight() === '0px') requestAnimationFrame(() => this.fillPage());
+  }
 
   ngOnDestroy(): void {
     clearTimeout(this.timer);
+  }
+
+  private fillPage(): void {
+    this.innerHeight.set(`${this.element.querySelector('ion-content')!.clientHeight}px`);
   }
 }

@@ -91,14 +91,21 @@ export class WalletAddressesPage {
       this.withBalance().length > BALANCE_ADDRESS_LIMIT,
   );
 
+  private isShown = false;
+
   constructor() {
     this.logger.info('Loaded: WalletAddressesPage');
   }
 
   ionViewWillEnter(): void {
+    this.isShown = true;
     this.loading.set(true);
     void this.loadAddresses();
     this.loadInputs().catch((error) => this.logger.warn('GetLowUtxos', error));
+  }
+
+  ionViewWillLeave(): void {
+    this.isShown = false;
   }
 
   /** Finds funds on addresses that the service doesn't watch. The wallet tells of the search. */
@@ -132,6 +139,8 @@ export class WalletAddressesPage {
     } catch (error) {
       this.logger.error(error);
       this.loading.set(false);
+      // Elsewhere, nobody would know what it is about.
+      if (!this.isShown) return;
       const prefix = this.translate.instant('Could not update wallet');
       await this.popup.showAlert(this.twcError.msg(error, prefix));
     }
