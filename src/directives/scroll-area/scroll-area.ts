@@ -1,8 +1,10 @@
 import { Signal, afterRenderEffect, effect } from '@angular/core';
-import type { IonContent } from '@ionic/angular';
 
 /** What scrolls on a page: `<ion-content #content>`. */
-export type ScrollArea = Pick<IonContent, 'getScrollElement'>;
+export interface ScrollArea {
+  /** Finds nothing if the page closes before it is drawn. */
+  getScrollElement(): Promise<HTMLElement | undefined>;
+}
 
 /**
  * Calls a handler once the area is there, and whenever it scrolls, right before the next frame is
@@ -18,7 +20,7 @@ export function followScroll(
     void area()
       ?.getScrollElement()
       .then((scroller) => {
-        if (end.signal.aborted) return;
+        if (!scroller || end.signal.aborted) return;
         scroller.addEventListener('scroll', () => handler(scroller), { signal: end.signal });
         handler(scroller);
       });
@@ -38,8 +40,7 @@ export function fillScreen(
     const scroller = await area().getScrollElement();
     // Asked before the frame is drawn, the browser would lay out the page only to answer.
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    const { clientHeight, scrollHeight } = scroller;
-    if (clientHeight && scrollHeight <= clientHeight) loadMore();
+    if (scroller?.clientHeight && scroller.scrollHeight <= scroller.clientHeight) loadMore();
   };
   afterRenderEffect(() => {
     if (rows().length) void check();
