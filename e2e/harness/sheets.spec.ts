@@ -32,6 +32,25 @@ test('a sheet above a modal takes the focus, keeps it, and gives it back', async
   await expect(close).toBeFocused();
 });
 
+for (const [name, selector] of [
+  ['Sheet', '.bottom-sheet'],
+  ['List', 'ion-popover'],
+] as const)
+  for (const delay of [0, 120]) {
+    test(`${name}: a second tap after ${delay} ms changes nothing`, async ({ page }) => {
+      const button = page.locator('page-home').getByText(name, { exact: true });
+      const { x, y } = (await button.boundingBox())!;
+      await page.mouse.click(x, y);
+      await page.waitForTimeout(delay);
+      await page.mouse.click(x, y);
+      await page.waitForTimeout(500);
+      const overlay = page.locator(selector);
+      await expect(overlay).toHaveCount(1);
+      await page.mouse.click(x, y);
+      await expect(overlay).toHaveCount(0);
+    });
+  }
+
 test('an address copied on a page is in the clipboard', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await push(page, 'WidgetsPage');
