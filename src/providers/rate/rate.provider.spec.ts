@@ -78,18 +78,16 @@ it('loads rates again when they are asked for after a failure', async () => {
 
 it('renews old rates, and keeps them if there are no new ones', async () => {
   const rates = await loadedRates();
-  expect(await rates.renewRates('nvx')).toBe(false);
+  rates.renewRates();
+  expect(sources.requests).toHaveLength(4);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   sources.answers[btc] = [{ code: 'USD', name: 'US Dollar', rate: 50_000 }];
-  const list = sources.answers[eth];
   delete sources.answers[eth];
-  const renewals = (['nvx', 'btc', 'nvx', 'eth'] as const).map((coin) => rates.renewRates(coin));
-  expect(await Promise.all(renewals)).toEqual([true, true, true, false]);
-  expect(rates.getRate('USD', 'nvx')).toBeCloseTo(1, 12);
+  rates.renewRates();
+  rates.renewRates();
+  await vi.waitUntil(() => rates.getRate('USD', 'nvx')! > 0.9);
   expect(rates.getRate('USD', 'eth')).toBe(3000);
-  expect(sources.requests.filter((url) => url === btc)).toHaveLength(2);
-  sources.answers[eth] = list;
-  expect(await rates.renewRates('eth')).toBe(true);
+  expect(sources.requests).toHaveLength(8);
   expect(rates.getAlternatives()).toHaveLength(9);
 });
 

@@ -14,7 +14,7 @@ export interface Alternative {
 }
 
 /** Milliseconds for which rates are worth showing. */
-const LIFETIME = 600_000;
+const LIFETIME = 300_000;
 
 /** What a coin costs, by ISO code. */
 type Rates = ReadonlyMap<string, number>;
@@ -30,19 +30,13 @@ export class RateProvider {
 
   private readonly rates = withSignalFields({}, perCoin<Rates>(new Map()));
   private readonly ratesAvailable = withSignalFields({}, perCoin(false));
-  private readonly loadTimes = perCoin(0);
-  private readonly renewals = new Map<CoinCode, Promise<boolean>>();
+  private renewedOn = -Infinity;
   /** Holds a currency once for each list that names it. */
   private readonly alternatives: Alternative[] = [];
 
   constructor() {
     this.logger.debug('RateProvider initialized');
-    const ignore = () => undefined; // It is logged, and who needs the rates asks again.
-    this.loadList('btc')
-      .then(() => this.loadNvx())
-      .catch(ignore);
-    this.loadList('bch').catch(ignore);
-    this.loadList('eth').catch(ignore);
+    this.renewRates();
   }
 
   /** The value of an amount in base units. Null without the coin's rates, NaN without this one. */
@@ -95,25 +89,17 @@ export class RateProvider {
 
   /**
    * Phones keep the app open for weeks, and no one may pay by the rates of last week. Until there are
-   * new ones, the old ones serve on. Tells whether new ones came.
+   * new ones, the old ones serve on.
    */
-  async renewRates(coin: CoinCode): Promise<boolean> {
-    if (Date.now() - this.loadTimes[coin] < LIFETIME) return false;
-    const renewal = this.renewals.get(coin) ?? this.loadAgain(coin);
-    this.renewals.set(coin, renewal);
-    return renewal;
-  }
-
-  private async loadAgain(coin: CoinCode): Promise<boolean> {
-    try {
-      if (coin === 'nvx') await this.renewRates('btc');
-      await (coin === 'nvx' ? this.loadNvx() : this.loadList(coin));
-      return true;
-    } catch {
-      return false; // It is logged.
-    } finally {
-      this.renewals.delete(coin);
-    }
+  renewRates(): void {
+    if (Date.now() - this.renewedOn < LIFETIME) return;
+    this.renewedOn = Date.now();
+    const ignore = () => undefined; // It is logged, and who needs the rates asks again.
+    this.loadList('btc')
+      .then(() => this.loadNvx())
+      .catch(ignore);
+    this.loadList('bch').catch(ignore);
+    this.loadList('eth').catch(ignore);
   }
 
   /** The rate at a time in milliseconds, if it can be had. */
@@ -155,7 +141,6 @@ export class RateProvider {
     try {
       this.rates[coin] = read(await sendRequest({ method: 'GET', url: this.rateServiceUrl[coin] }));
       this.ratesAvailable[coin] = true;
-      this.loadTimes[coin] = Date.now();
     } catch (error) {
       this.logger.error(`Could not get the rates of ${coin}:`, error);
       throw error;

@@ -108,7 +108,7 @@ export class WalletStatus {
     });
   }
 
-  /** Done again for a status that is cached: the settings or the rates may have changed. */
+  /** Done again for a status that is cached: the settings may have changed. */
   private cacheStatus(
     wallet: Wallet,
     status: Status | CachedStatus,
@@ -122,9 +122,15 @@ export class WalletStatus {
     const cached: CachedStatus =
       'isValid' in status
         ? Object.assign(status, fields)
-        : withSignalFields(status as Omit<Status, 'pendingTxps'>, { ...noFiat, ...fields });
+        : this.withFiat(
+            wallet.coin,
+            withSignalFields(status as Omit<Status, 'pendingTxps'>, fields),
+          );
     wallet.cachedStatus = cached;
-    void this.addFiat(wallet, cached);
+    this.rates.renewRates();
+    this.rates
+      .whenRatesAvailable(wallet.coin)
+      .catch((error) => this.logger.warn('Could not get rates:', error));
     return cached;
   }
 
@@ -152,27 +158,29 @@ export class WalletStatus {
     };
   }
 
-  private async addFiat({ coin }: Wallet, status: CachedStatus): Promise<void> {
-    try {
-      await this.rates.whenRatesAvailable(coin);
-    } catch (error) {
-      this.logger.warn('Could not get rates:', error);
-      return;
-    }
-    this.writeFiat(coin, status);
-    if (await this.rates.renewRates(coin)) this.writeFiat(coin, status);
-  }
-
-  private writeFiat(coin: CoinCode, status: CachedStatus): void {
-    const textOf = (amount: number) =>
-      String(
-        this.filter.formatFiatAmount(this.rates.toFiat(amount, status.alternativeIsoCode, coin)),
-      );
-    status.totalBalanceAlternative = textOf(status.totalBalanceSat);
-    status.lockedBalanceAlternative = textOf(status.lockedBalanceSat);
-    status.availableBalanceAlternative = textOf(status.availableBalanceSat);
-    status.spendableBalanceAlternative = textOf(status.spendableAmount);
-    status.pendingBalanceAlternative = textOf(status.pendingAmount);
+  /** Follows the rates. There is none as long as the coin has no rates. */
+  private withFiat<S extends ReturnType<WalletStatus['balanceFields']>>(coin: CoinCode, status: S) {
+    const textOf = (amount: number) => {
+      const value = this.rates.toFiat(amount, status.alternativeIsoCode, coin);
+      return value === null ? undefined : String(this.filter.formatFiatAmount(value));
+    };
+    return withSignalFields(status, {
+      get totalBalanceAlternative() {
+        return textOf(status.totalBalanceSat);
+      },
+      get lockedBalanceAlternative() {
+        return textOf(status.lockedBalanceSat);
+      },
+      get availableBalanceAlternative() {
+        return textOf(status.availableBalanceSat);
+      },
+      get spendableBalanceAlternative() {
+        return textOf(status.spendableAmount);
+      },
+      get pendingBalanceAlternative() {
+        return textOf(status.pendingAmount);
+      },
+    });
   }
 
   private processPendingTxps(wallet: Wallet, status: Status | CachedStatus): PendingTxp[] {
@@ -206,14 +214,6 @@ export class WalletStatus {
 }
 
 const VOTES = { accept: 'accepted', reject: 'rejected' } as const;
-
-const noFiat = {
-  totalBalanceAlternative: undefined,
-  lockedBalanceAlternative: undefined,
-  availableBalanceAlternative: undefined,
-  spendableBalanceAlternative: undefined,
-  pendingBalanceAlternative: undefined,
-};
 
 /** A wallet starts with an empty status, and keeps a raw one while the service looks for funds. */
 function isFilled(status?: Partial<CachedStatus>): status is CachedStatus {
