@@ -183,6 +183,24 @@ it('knows the brands of bought cards without the service', async () => {
   });
 });
 
+it('shows the cards that were bought while the catalogue takes its time', async () => {
+  await order(10);
+  const { Tavrello } = await giftCards.getCardConfigMap();
+  const persistence = device.get(PersistenceProvider);
+  await vi.waitFor(async () =>
+    expect(await persistence.getGiftCardConfigCache('livenet')).toBeDefined(),
+  );
+  await persistence.setGiftCardConfigCache('livenet', { Tavrello });
+  await services.fail({ path: '/gift-cards/cards', delay: 3000 });
+  await device.restart();
+  open();
+  expect(await stored()).toEqual(['10 UNREDEEMED ']);
+  expect(await giftCards.getCardConfig('Zelquist')).toBeUndefined();
+  await vi.waitFor(async () => expect(await giftCards.getCardConfig('Zelquist')).toBeDefined(), {
+    timeout: 5000,
+  });
+});
+
 it('loses no card when it starts without any brand', async () => {
   await order(10);
   const persistence = device.get(PersistenceProvider) as MemoryPersistence;

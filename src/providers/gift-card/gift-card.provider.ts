@@ -34,6 +34,9 @@ const LEGACY_CURRENCIES = new Map([
   ['Mercado Livre', 'BRL'],
 ]);
 
+/** In ms. Whoever stands at a till with a bad connection needs the cards that they have. */
+const PATIENCE = 2000;
+
 /** The gift cards that the payment service sells, and those that were bought. */
 @Injectable({ providedIn: 'root' })
 export class GiftCardProvider extends InvoiceProvider {
@@ -72,16 +75,25 @@ export class GiftCardProvider extends InvoiceProvider {
 
   /** What is sold now or was once sold, by display name. Never fails. */
   async getSupportedCards(): Promise<CardConfig[]> {
-    const [available, cached] = await Promise.all([
-      this.getAvailableCards().catch(() => []),
-      this.getCachedApiCardConfig().catch(() => ({})),
-    ]);
+    const cached = await this.getCachedApiCardConfig().catch(() => ({}));
+    const available = await this.getCardsInTime(Object.keys(cached).length > 0);
     const names = new Set(available.map(({ name }) => name));
     const others = Object.values<StoredCardConfig>(cached)
       .filter(({ name }) => !names.has(name))
       .map((card) => appendFallbackImages(card, env.paymentService))
       .map((card) => ({ ...card, displayName: card.displayName || card.brand || card.name }));
     return [...available, ...others].filter(filterDisplayableConfig).sort(sortByDisplayName);
+  }
+
+  /** None if the catalogue can't be fetched, or takes long while others are `known`. */
+  private async getCardsInTime(known: boolean): Promise<CardConfig[]> {
+    const cards = this.getAvailableCards().catch(() => []);
+    if (!known) return cards;
+    const silence = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE));
+    const inTime = await Promise.race([cards, silence]);
+    // It may still bring new brands.
+    if (!inTime) void cards.then(() => (this.availableCardMapPromise = undefined));
+    return inTime ?? [];
   }
 
   /** By `name`. */
