@@ -291,6 +291,7 @@ export class TopcoinsPage implements OnDestroy {
       this.awaitsCurrencies.set(true);
       await this.loadCurrencies();
       this.awaitsCurrencies.set(false);
+      if (this.refreshing?.closed) return; // The user has gone elsewhere.
     }
     const { data: currency } = await this.overlays.openModal('TopcoinsCurrencyPage', {
       currencies: this.altCurrencyList(),
