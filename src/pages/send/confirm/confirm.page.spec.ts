@@ -431,8 +431,12 @@ it('tells why there is too little, and offers to send all', async () => {
   stack.isAbove.mockResolvedValue(true);
   const page = open(wallet, { ...params, amount: 9_000_000 });
   await ready(page);
-  expect(told.slice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
+  expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
   expect(Number(page.tx()!.amount)).toBe(4_000_000 - page.dryRun()!.fee);
+
+  // Enough but for the fee
+  await ready(open(await fund('btc', 4_000_000), { ...params, amount: 4_000_000 }));
+  expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
 });
 
 it.each([

@@ -253,8 +253,15 @@ export class ConfirmPage extends PaymentApproval {
     try {
       await this.updateTx(tx, wallet);
     } catch (error) {
-      if (error instanceof this.twc.getErrors().INSUFFICIENT_FUNDS) {
+      const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE } = this.twc.getErrors();
+      if (error instanceof INSUFFICIENT_FUNDS) {
         await this.tellInsufficientFunds(tx, wallet);
+      } else if (
+        error instanceof INSUFFICIENT_FUNDS_FOR_FEE &&
+        (await this.stack.isAbove('AmountPage'))
+      ) {
+        // Who types all there is means to send it.
+        this.showInsufficientFundsInfoSheet(tx, wallet);
       } else {
         this.showErrorInfoSheet(error);
       }
