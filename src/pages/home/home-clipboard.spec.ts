@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { Platform } from '@ionic/angular';
+import { AppProvider } from '../../providers/app/app.provider';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
 import { IncomingDataProvider } from '../../providers/incoming-data/incoming-data.provider';
 import { type Invoice, InvoiceProvider } from '../../providers/invoice/invoice.provider';
@@ -11,8 +13,8 @@ let home: HomeClipboard;
 const getQuenroInvoice = vi.fn<(id: string) => Promise<Partial<Invoice>>>();
 
 beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
+  for (const method of ['debug', 'log', 'warn'] as const)
+    vi.spyOn(console, method).mockReturnValue();
   answers = [];
   const parseData = (data: string) => data && { data, type: data.split(' ')[0], title: '' };
   const getPayProDetails = () => new Promise((resolve) => answers.push(resolve));
@@ -53,6 +55,17 @@ it('shows no request with the details of another', async () => {
   await vi.waitFor(() =>
     expect(home.payProDetailsData()).toEqual({ error: 'No wallets available' }),
   );
+});
+
+it('looks when the app comes back, but not from beneath the lock screen', async () => {
+  text = 'JoinWallet';
+  const app = TestBed.inject(AppProvider);
+  for (const locked of [true, false]) {
+    app.isLockModalOpen = locked;
+    TestBed.inject(Platform).resume.next();
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(!home.validDataFromClipboard()).toBe(locked);
+  }
 });
 
 it('ignores what is copied for many reasons', async () => {

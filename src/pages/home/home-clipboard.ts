@@ -2,6 +2,7 @@ import { Injectable, OnDestroy, inject, signal } from '@angular/core';
 import { Platform } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { type PaymentPreview, isPayment } from '../../components/clipboard-card/clipboard-card';
+import { AppProvider } from '../../providers/app/app.provider';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import {
@@ -26,6 +27,7 @@ const IGNORED: readonly IncomingDataType[] = [
 /** Looks whether the clipboard holds something to act on, and what a payment request in it asks for. */
 @Injectable()
 export class HomeClipboard implements OnDestroy {
+  private readonly app = inject(AppProvider);
   private readonly clipboard = inject(ClipboardProvider);
   private readonly coinOpts = inject(ConfigProvider).getCoinOpts();
   private readonly incomingData = inject(IncomingDataProvider);
@@ -38,7 +40,10 @@ export class HomeClipboard implements OnDestroy {
   /** The text that the details belong to. */
   private detailed = '';
   private leaving?: number;
-  private readonly resume = inject(Platform).resume.subscribe(() => void this.checkClipboard());
+  private readonly resume = inject(Platform).resume.subscribe(() => {
+    // Some phones ask whether the app may look. When the lock screen has closed, it looks anyway.
+    if (!this.app.isLockModalOpen) void this.checkClipboard();
+  });
 
   /** The card is there as long as this is. */
   readonly validDataFromClipboard = signal<ParsedData | undefined>(undefined);
