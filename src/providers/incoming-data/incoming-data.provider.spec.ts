@@ -258,6 +258,8 @@ describe('a payment request', () => {
     expect(await follow('bitcoin:?r=a%')).toMatchObject({ message: 'Sold out' });
     answer({ message: 'No such invoice' }, 404);
     expect(await follow(INVOICE)).toMatchObject({ message: 'No such invoice' });
+    answer({});
+    expect(await follow(INVOICE)).toMatchObject({ message: 'CONNECTION_ERROR' });
     request.mockRejectedValueOnce(new TypeError('No network'));
     expect(await follow(INVOICE)).toMatchObject({ message: 'CONNECTION_ERROR' });
 
