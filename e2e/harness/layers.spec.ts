@@ -157,3 +157,20 @@ test('the back button closes what lies on top, or goes back a page', async ({ pa
   await pressBack(page);
   await expect.poll(() => leftApp.jsonValue()).toEqual(['left']);
 });
+
+test.describe('animated', () => {
+  test.use({ animated: true });
+
+  test('the second of two quick taps on a question hits nothing beneath', async ({ page }) => {
+    await press(page, 'Dialog');
+    const taps = await page.evaluateHandle(() => {
+      const taps: unknown[] = [];
+      document.querySelector('ion-nav')!.addEventListener('click', (event) => taps.push(event));
+      return taps;
+    });
+    const dialog = page.getByRole('alertdialog');
+    await dialog.getByRole('button').last().dblclick();
+    await expect(dialog).toHaveCount(0);
+    expect(await taps.evaluate(({ length }) => length)).toBe(0);
+  });
+});
