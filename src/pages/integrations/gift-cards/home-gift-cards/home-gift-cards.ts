@@ -168,11 +168,9 @@ export class HomeGiftCards implements OnInit {
   /** Brands whose last card was put away leave before one's eyes. */
   private async hideArchivedBrands(): Promise<void> {
     this.disableArchiveAnimation.set(false);
-    const purchased = await this.giftCards.getPurchasedBrands();
-    const active = purchased.filter((cards) => cards.some(({ archived }) => !archived));
-    const names = active.map(([{ name }]) => name);
+    const active = await this.giftCards.getActiveCards();
     const shown = this.activeBrands() ?? [];
-    const kept = shown.filter(([{ name }]) => names.includes(name));
+    const kept = shown.filter(([{ name }]) => active.some((card) => card.name === name));
     if (kept.length === shown.length) await this.loadGiftCards();
     else this.activeBrands.set(kept);
   }
