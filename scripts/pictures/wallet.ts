@@ -248,6 +248,7 @@ async function open(page: Page, { isPhone, address, ...facts }: Facts): Promise<
       );
       details['address'].set(address);
       details['qrAddress'].set(address);
+      details['loading'].set(!address);
       details['lowUtxosWarning'].set(warning);
       if (update) events.publish('Local/WalletUpdate', { walletId: 'w', ...update });
       if (history) events.publish('Local/WalletHistoryUpdate', { walletId: 'w', ...history });
