@@ -180,5 +180,7 @@ describe('processTx', () => {
     expect(format.processTx('btc', { ...invalid })).toEqual(invalid);
     const unreadable = entry({ action: 'sent', outputs: [output(1, 'false')] });
     expect(format.processTx('bch', unreadable)).toMatchObject({ toAddress: 'false' });
+    const ether = entry({ action: 'sent', fees: 42e13, size: 109 });
+    expect(format.processTx('eth', ether)).not.toHaveProperty('feeRate');
   });
 });

@@ -141,7 +141,10 @@ export class TxFormatProvider {
     tx.feeStr = fee ? this.formatAmountStr(coin, fee) : 'N/A';
     if (tx.amountStr) {
       [tx.amountValueStr, tx.amountUnitStr] = tx.amountStr.split(' ');
-      if (fee && tx.size) tx.feeRate = `${Math.round(fee / tx.size)} sat/bytes`;
+      // Fees of Ethereum don't go by the size.
+      if (fee && tx.size && coin !== 'eth') {
+        tx.feeRate = `${Math.round(fee / tx.size)} sat/bytes`;
+      }
     }
     if (tx.addressTo) tx.addressTo = this.toShownAddress(coin, tx.addressTo);
   }
