@@ -79,6 +79,13 @@ test.describe('with animations', () => {
       'page-amount WillEnter',
       'page-amount DidEnter',
     );
-    await expect(amount).toBeVisible();
+    await drag(page, 400, 5, 120, 250, 380);
+    await expectHooks(
+      'page-amount WillLeave',
+      'page-home WillEnter',
+      'page-home DidEnter',
+      'page-amount DidLeave',
+    );
+    await expect(amount).toHaveCount(0);
   });
 });
