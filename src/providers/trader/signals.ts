@@ -9,12 +9,12 @@ export interface CustomInterval {
 
 /**
  * Where the price of a pair is expected to turn. The keys are the caption of an interval and a level
- * of it: "0.4@-3". What is missing isn't known.
+ * of it: "0.4@-3". What is missing or null isn't known, also in what follows.
  */
 export interface Resistance {
-  Values?: Record<string, number>;
-  Hits?: Record<string, number>;
-  CustomIntervals?: CustomInterval[];
+  Values?: Record<string, number> | null;
+  Hits?: Record<string, number> | null;
+  CustomIntervals?: CustomInterval[] | null;
 }
 
 export interface Touches {
@@ -24,8 +24,8 @@ export interface Touches {
 }
 
 export interface Speedometers {
-  Speedometers?: Record<string, { Score: number; FutureScore: number }>;
-  PrevPeriodSpeedometers?: Record<string, { Score: number }>;
+  Speedometers?: Record<string, { Score: number; FutureScore: number }> | null;
+  PrevPeriodSpeedometers?: Record<string, { Score: number }> | null;
 }
 
 /** A trade, and where the price stands in each interval since. */
@@ -33,11 +33,11 @@ export interface MarketTick {
   LastTradePrice: number;
   ResistanceTick?: {
     /** By the length of the interval, then by level: "1.00:00:00", "-3". */
-    LevelTouchTimes?: Record<string, Record<string, Touches>>;
-    Speedometers?: Speedometers;
+    LevelTouchTimes?: Record<string, Record<string, Touches>> | null;
+    Speedometers?: Speedometers | null;
     /** By caption. */
-    AvgIntData?: Record<string, { Current: number; Prev: number }>;
+    AvgIntData?: Record<string, { Current: number; Prev: number }> | null;
     /** By the length of the interval. */
-    PositionPercents?: Record<string, number>;
-  };
+    PositionPercents?: Record<string, number> | null;
+  } | null;
 }

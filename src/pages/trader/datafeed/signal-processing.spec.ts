@@ -53,6 +53,18 @@ it('shows all resistances and the outermost supports before the first trade', ()
   ]);
 });
 
+it('takes null for something missing', () => {
+  processing.onProcessResistance({ Values: null, Hits: null, CustomIntervals: null });
+  const speedometers = { Speedometers: null, PrevPeriodSpeedometers: null };
+  for (const Speedometers of [null, speedometers]) {
+    const news = { LevelTouchTimes: null, AvgIntData: null, PositionPercents: null, Speedometers };
+    processing.processMarketTick(trade(100, news));
+  }
+  processing.processMarketTick(trade(101, null));
+  expect(processing.priceTick().lastTradePriceFormatted).toBe('101.00');
+  expect(processing.d()).toMatchObject({ AvgIntData: { Current: 0, Prev: 0 } });
+});
+
 it('remembers the last price that read differently', () => {
   processing.onProcessResistance({});
   for (const price of [1.234, 1.2341, 1.29]) processing.processMarketTick(trade(price));

@@ -3,12 +3,13 @@ import type {
   CustomInterval,
   MarketTick,
   Resistance,
-  Speedometers,
   Touches,
 } from '../../../providers/trader/signals';
 import { FormatUtils } from '../topcoins/formatutils';
 import { type Interval, defaultKnownIntervals } from './intervals';
 import { type Attempts, NO_PRICE, type ResistanceRecord } from './records';
+
+type Tick = NonNullable<MarketTick['ResistanceTick']>;
 
 const LEVELS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
 /** From here on, a level counts wherever the price is. */
@@ -90,15 +91,15 @@ export class SignalProcessing {
   }
 
   private processResistance(payload: Resistance): void {
-    const { Values: values = {}, Hits: hits = {} } = payload;
+    const { Values: values, Hits: hits } = payload;
     for (const [index, interval] of this.knownIntervals.entries()) {
       const record = this.recordAt(index, interval);
       for (const level of LEVELS.flatMap((level) => [level, -level])) {
         const key = `${interval.Caption}@${level}`;
         record.Data[level] = {
-          Value: this.formatLevel(values[key]),
-          FullValue: values[key],
-          Hits: Math.abs(level) === 1 ? 0 : hits[key],
+          Value: this.formatLevel(values?.[key]),
+          FullValue: values?.[key],
+          Hits: Math.abs(level) === 1 ? 0 : hits?.[key],
         };
       }
     }
@@ -151,9 +152,9 @@ export class SignalProcessing {
 
   private processLevelTouchDates(
     record: ResistanceRecord,
-    touchTimes: Record<string, Record<string, Touches>> = {},
+    touchTimes: Tick['LevelTouchTimes'],
   ): void {
-    const touches = touchTimes[record.Interval.TimeSpan];
+    const touches = touchTimes?.[record.Interval.TimeSpan];
     if (!touches) return;
     for (const [key, level] of Object.entries(record.Data)) {
       const last = attemptsOf(touches[key]);
@@ -163,7 +164,7 @@ export class SignalProcessing {
     record.Breakdown = attemptsOf(touches['-100']) ?? record.Breakdown;
   }
 
-  private processSpeedometers(record: ResistanceRecord, news: Speedometers | undefined): void {
+  private processSpeedometers(record: ResistanceRecord, news: Tick['Speedometers']): void {
     if (!news) return;
     const { Interval: interval } = record;
     const key = ('SpeedometerKey' in interval && interval.SpeedometerKey) || interval.TimeSpan;
@@ -184,9 +185,9 @@ export class SignalProcessing {
 
   private processPositionPercents(
     record: ResistanceRecord,
-    positions: Record<string, number> = {},
+    positions: Tick['PositionPercents'],
   ): void {
-    const position = positions[record.Interval.TimeSpan];
+    const position = positions?.[record.Interval.TimeSpan];
     if (!position) return;
     const percent = position * 100;
     if (record.PositionPercent && record.PositionPercent !== percent) {
