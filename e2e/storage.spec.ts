@@ -63,7 +63,8 @@ test('keeps wallets sealed, and through a crash of the browser', async ({
   expect(await get(page, 'keys')).toBe(SECRET);
 
   await set(page, 'keys', { mnemonic: SECRET });
-  await set(page, 'txsHistory-1', '[1]');
+  const others = ['txsHistory-1', 'addressbook-livenet', 'coinbaseTxs-livenet', 'joiningKey-1'];
+  for (const key of others) await set(page, key, '[1]');
   expect(await dump(page)).toContain('sealed:');
   expect(await dump(page)).not.toContain(SECRET);
 
@@ -72,7 +73,7 @@ test('keeps wallets sealed, and through a crash of the browser', async ({
   const restarted = await start();
   const next = await openTab(restarted);
   expect(await get(next, 'keys')).toEqual({ mnemonic: SECRET });
-  expect(await get(next, 'txsHistory-1')).toEqual([1]);
+  for (const key of others) expect(await get(next, key), key).toEqual([1]);
   expect(await dump(next)).not.toContain(SECRET);
   await restarted.close();
 });

@@ -54,9 +54,12 @@ export class LocalStorage extends StorageBackend {
   }
 }
 
+/** Killing the browser must neither end a lock-out nor lose money that is on its way. */
+const LASTING =
+  /^(dataKey$|lockStatus$|(txsHistory|addressbook|joiningKey|coinbaseTxs|shapeShift)-)/;
+
 function isInDatabase(key: string): boolean {
-  // Killing the browser must not end a lock-out either.
-  return /^(dataKey$|lockStatus$|txsHistory-)/.test(key) || isCredentialKey(key);
+  return LASTING.test(key) || isCredentialKey(key);
 }
 
 function findItems(): Storage {
