@@ -94,6 +94,21 @@ inBrowser(
   },
 );
 
+inBrowser('keys lead to a language without choosing those before it', async ({ page }) => {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await pushPage(page, 'LanguagePage');
+  await page.getByRole('radio', { name: 'English' }).focus();
+  for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown']) {
+    await page.keyboard.press(key);
+  }
+  await expect(page.getByRole('radio', { name: 'Français' })).toBeFocused();
+  await expect(page.getByRole('radio', { name: 'English' })).toBeChecked();
+  await page.keyboard.press('Space');
+  await expect(page.locator('page-language')).toHaveCount(0);
+  await expect(page.locator('html')).toHaveAttribute('lang', 'fr');
+});
+
 inBrowser('the log is filtered, and saved without secrets', async ({ page }) => {
   await page.goto('/?ionic:animated=false');
   await page.getByRole('tab', { name: 'Wallet' }).click();

@@ -8,6 +8,9 @@ export interface RadioOption<Value> {
   disabled?: boolean;
 }
 
+/** Lines to go on by a key. */
+const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+
 /**
  * A list of which one line is chosen. The mark moves once `chosen` says so, as not every choice
  * holds. A tap on the chosen line counts too.
@@ -16,7 +19,7 @@ export interface RadioOption<Value> {
   selector: 'radio-list',
   imports: [IonItem, IonList, IonRadio, IonRadioGroup],
   template: `
-    <ion-radio-group #group [value]="chosen()" (ionChange)="change(group)">
+    <ion-radio-group #group [value]="chosen()" (ionChange)="change(group)" (keydown)="move($event)">
       <ion-list>
         @for (option of options(); track option.value) {
           <ion-item>
@@ -42,6 +45,18 @@ export class RadioListComponent<Value> {
     const value = group.value as Value;
     group.value = this.chosen();
     this.choose.emit(value);
+  }
+
+  /** The framework would choose each line on the way, and some pages close by a choice. */
+  protected move(event: KeyboardEvent): void {
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.stopPropagation();
+    event.preventDefault();
+    const group = event.currentTarget as HTMLElement;
+    const lines = [...group.querySelectorAll<HTMLElement>('ion-radio:not([aria-disabled])')];
+    const line = lines.indexOf(event.target as HTMLElement) + step;
+    lines.at(line % lines.length)?.focus();
   }
 
   /** Of this, the framework tells nothing. It hears of the tap after this. */
