@@ -80,6 +80,30 @@ test('an address copied on a page is in the clipboard', async ({ page, context }
   await expect(page.locator('textarea')).toHaveCount(0);
 });
 
+test('the second of two quick taps does not close the sheet that the first one opens', async ({
+  page,
+}) => {
+  await push(page, 'WidgetsPage');
+  const hitAsItOpens = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const observer = new MutationObserver(() => {
+          if (!document.querySelector('.bottom-sheet.open')) return;
+          observer.disconnect();
+          resolve(document.elementFromPoint(5, 5)!.localName);
+        });
+        observer.observe(document.body, { attributes: true, childList: true, subtree: true });
+        document.querySelector<HTMLElement>('page-widgets [copy-to-clipboard]')!.click();
+      }),
+  );
+  expect(hitAsItOpens).not.toBe('ion-backdrop');
+  await expect
+    .poll(() => page.evaluate(() => document.elementFromPoint(5, 5)!.localName))
+    .toBe('ion-backdrop');
+  await page.mouse.click(5, 5);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
 test('a service refuses economy fees', async ({ page }) => {
   await page.evaluate(() => {
     const { app } = ng.getComponent<{ app: { config: { set(config: object): void } } }>(
