@@ -1,5 +1,5 @@
 import { DecimalPipe } from '@angular/common';
-import { Component, OnDestroy, inject, signal } from '@angular/core';
+import { Component, OnDestroy, computed, inject, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -60,6 +60,7 @@ import {
   type PaymentCard,
   QuenroCardProvider,
 } from '../../providers/quenro-card/quenro-card.provider';
+import { ReplaceParametersProvider } from '../../providers/replace-parameters/replace-parameters.provider';
 import { TouchIdProvider } from '../../providers/touchid/touchid.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { createInvitation } from './share/invitation';
@@ -105,6 +106,7 @@ export class SettingsPage implements OnDestroy {
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
   private readonly profile = inject(ProfileProvider);
+  private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly share = inject(Share);
   private readonly stack = inject(PageStack);
   private readonly touchId = inject(TouchIdProvider);
@@ -112,7 +114,7 @@ export class SettingsPage implements OnDestroy {
   private readonly viewStore = inject(ViewStore);
 
   private readonly invitation = createInvitation();
-  protected readonly appName = this.app.info.nameCase;
+  private readonly appName = this.app.info.nameCase;
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly icons = {
     addOutline,
@@ -135,6 +137,12 @@ export class SettingsPage implements OnDestroy {
     speedometerOutline,
   };
 
+  protected readonly shareLabel = computed(() =>
+    this.fillIn(this.translate.instant('Share {{appName}}')),
+  );
+  protected readonly aboutLabel = computed(() =>
+    this.fillIn(this.translate.instant('About {{appName}}')),
+  );
   protected readonly nightMode = signal(true);
   protected readonly currentLanguageName = signal<string | undefined>(undefined);
   /** One list for each key. */
@@ -188,6 +196,11 @@ export class SettingsPage implements OnDestroy {
       this.showQuenroCard.set(this.app.info._enabledExtensions.debitcard);
       this.quenroCardItems.set(cards ?? []);
     });
+  }
+
+  /** Where the name of the app stands depends on the language. */
+  private fillIn(text: string): string {
+    return this.replaceParameters.replace(text, { appName: this.appName });
   }
 
   protected groupName([{ canSign, keyId }]: readonly Wallet[]): string | undefined {
