@@ -92,6 +92,10 @@ test('links open their pages', async ({ page, phone, services }) => {
   await expect(page.locator('incoming-data-menu')).toHaveText(
     /Website\s*https:\/\/example.org\s*Open website\s*Copy to clipboard\s*Close/,
   );
+
+  // The next page doesn't open beneath it.
+  await phone.openUrl(`bitcoin:${BTC}`);
+  await expect(page.locator('incoming-data-menu')).toHaveCount(0);
 });
 
 test('a link is paid in its own coin, whichever wallet is open', async ({

@@ -3,6 +3,7 @@ import type { PageStack } from '../components/page-stack/page-stack.directive';
 import type { Wallet } from '../models/wallet';
 import { EventsProvider } from '../providers/events/events.provider';
 import { pageMap } from '../providers/events/topics';
+import { LayersProvider } from '../providers/layers/layers.provider';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
 import { WalletModalProvider } from '../providers/wallet-tabs/wallet-modal.provider';
 import { WalletTabsProvider } from '../providers/wallet-tabs/wallet-tabs.provider';
@@ -11,6 +12,7 @@ import { WalletTabsProvider } from '../providers/wallet-tabs/wallet-tabs.provide
 @Injectable({ providedIn: 'root' })
 export class NavigationEvents {
   private readonly events = inject(EventsProvider);
+  private readonly layers = inject(LayersProvider);
   private readonly navigation = inject(NavigationProvider);
   private readonly walletModal = inject(WalletModalProvider);
   private readonly walletTabs = inject(WalletTabsProvider);
@@ -19,7 +21,11 @@ export class NavigationEvents {
   subscribe(): void {
     this.events.subscribe('IncomingDataRedir', ({ name, params }) => {
       void this.walletModal.closeScannerFromWithinWallet();
-      if (pageMap.includes(name)) void this.getSelectedTabNav()?.push(name, params);
+      if (!pageMap.includes(name)) return;
+      // It would open beneath them.
+      const isInWallet = !!this.walletTabs.getTabNav();
+      this.layers.closeAbove(isInWallet ? this.walletModal.getWalletDetailsModal() : undefined);
+      void this.getSelectedTabNav()?.push(name, params);
     });
     this.events.subscribe('ScanFromWallet', () => void this.walletModal.openScanner('ScanPage'));
     this.events.subscribe('ExitScan', () => void this.walletModal.closeScannerFromWithinWallet());

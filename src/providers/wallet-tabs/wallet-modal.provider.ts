@@ -77,7 +77,7 @@ export class WalletModalProvider {
     await new Promise((resolve) => setTimeout(resolve, transitionDuration));
   }
 
-  private getWalletDetailsModal(): HTMLElement | null {
+  getWalletDetailsModal(): HTMLElement | null {
     return document.querySelector('.wallet-details-modal');
   }
 }
