@@ -23,6 +23,7 @@ export class Phone {
   /** What the app told the device to do, such as "StatusBar.show". */
   readonly calls: string[] = [];
   clipboard = '';
+  clipboardIsFull = false;
   /** The mail that was opened last. Null on a phone that has no mail program. */
   mail: Options | null = {};
   /** What was last given to the share sheet. */
@@ -65,7 +66,10 @@ export class Phone {
         if (!this.clipboard) throw new Error('There is no data on the clipboard');
         return { value: this.clipboard, type: 'text/plain' };
       },
-      write: ({ string }) => void (this.clipboard = string),
+      write: ({ string }) => {
+        if (this.clipboardIsFull) throw new Error('The text is too large');
+        this.clipboard = string;
+      },
     },
     Device: { getInfo: () => ({ platform: 'android', osVersion: '16', model: 'Fairphone' }) },
     EmailComposer: {

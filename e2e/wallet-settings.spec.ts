@@ -79,7 +79,7 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   );
 });
 
-test('a phone copies and mails the sealed text', async ({ page, phone }) => {
+test('a phone copies and mails the sealed text', async ({ errors, page, phone }) => {
   phone.files.set('profile', PROFILE);
   await start(page);
   const { keyId, walletId } = await createWallet(page);
@@ -93,6 +93,14 @@ test('a phone copies and mails the sealed text', async ({ page, phone }) => {
   await page.getByText('Copied to clipboard').waitFor();
   await expect.poll(() => phone.clipboard).toMatch(/^{/);
   expect(open(phone.clipboard).key?.id).toBe(keyId);
+
+  await test.step('unless its clipboard takes no more', async () => {
+    phone.clipboardIsFull = true;
+    await page.getByRole('button', { name: 'Copy to clipboard' }).click();
+    await page.getByText('Failed to export').waitFor();
+    await page.getByRole('button', { name: 'GOT IT' }).click();
+    expect(errors.splice(0)).toContain('[error] Could not export the wallet: Failed to export');
+  });
 
   // The page has kept the password of the key.
   const send = page.getByRole('button', { name: 'Send by email' });

@@ -19,10 +19,10 @@ import { PageStack } from '../../../../../components/page-stack/page-stack.direc
 import { isCancelled } from '../../../../../models/cancelled';
 import { fieldClasses } from '../../../../../models/field-classes';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
+import { Clipboard } from '../../../../../platform/clipboard/clipboard';
 import { ActionSheetProvider } from '../../../../../providers/action-sheet/action-sheet.provider';
 import { AppProvider } from '../../../../../providers/app/app.provider';
 import { BackupProvider, ExportOptions } from '../../../../../providers/backup/backup.provider';
-import { ClipboardProvider } from '../../../../../providers/clipboard/clipboard.provider';
 import { Logger } from '../../../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../../../providers/persistence/persistence.provider';
 import { PlatformProvider } from '../../../../../providers/platform/platform.provider';
@@ -61,7 +61,7 @@ export class WalletExportPage {
 
   private readonly app = inject(AppProvider);
   private readonly backups = inject(BackupProvider);
-  private readonly clipboard = inject(ClipboardProvider);
+  private readonly clipboard = inject(Clipboard);
   private readonly email = inject(ShareByEmailProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
@@ -128,7 +128,13 @@ export class WalletExportPage {
   protected async copyWalletBackup(): Promise<void> {
     const backup = await this.getBackup();
     if (!backup) return;
-    this.clipboard.copy(backup);
+    try {
+      await this.clipboard.write(backup);
+    } catch (error) {
+      this.logger.error(error);
+      this.showErrorInfoSheet();
+      return;
+    }
     await this.showToast(this.translate.instant('Copied to clipboard'));
   }
 
