@@ -242,7 +242,7 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   });
   await page.getByText('New sails').click();
   const details = page.locator('page-txp-details');
-  await expect(details).toContainText('Slide to send');
+  await expect(details.getByText('Slide to send')).toBeVisible();
   await phone.pressBack();
   await expect(details).toHaveCount(0);
   await page.getByText('New sails').click();
