@@ -125,6 +125,16 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
 
   // With one card left, its list is of no use on the way back.
   await expect(list.locator('card-list-item')).toHaveCount(1);
+  // But who goes back at once comes back to it.
+  await list.evaluate((element) => {
+    const page = ng.getComponent<{
+      currentGiftCards(): GiftCard[];
+      goToCardDetails(card: GiftCard): Promise<void>;
+      stack: { pop(): Promise<boolean> };
+    }>(element);
+    const opened = page.goToCardDetails(page.currentGiftCards()[0]);
+    return Promise.all([opened, page.stack.pop()]);
+  });
   await list.getByText('$10.00').click();
   await expect(list).toHaveCount(0);
   await card.locator('ion-back-button').click();

@@ -196,7 +196,7 @@ export class CoinbasePage {
     }
     this.onGoingProcess.clear();
     // The page on which the login began.
-    if (this.code() && (await this.stack.isAbove('CoinbasePage'))) await this.stack.removeBeneath();
+    if (this.code()) await this.stack.removeBeneath('CoinbasePage');
     this.accessToken.set(token);
     await this.init();
   }

@@ -86,7 +86,7 @@ export class PurchasedCardsPage implements OnInit {
 
   /** A list of one card is of no use on the way back. */
   protected removePageFromHistory(): void {
-    void this.stack.removeBeneath();
+    void this.stack.removeBeneath('PurchasedCardsPage');
   }
 
   private async getCards(cardConfig: CardConfig): Promise<void> {
