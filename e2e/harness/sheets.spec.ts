@@ -51,6 +51,22 @@ for (const [name, selector] of [
     });
   }
 
+test('the second of two quick taps on a sheet hits nothing beneath it', async ({ page }) => {
+  await press(page, 'Sheet');
+  const goBack = page.getByRole('button', { name: 'Go Back' });
+  await goBack.click({ trial: true });
+  const { x, y } = (await goBack.boundingBox())!;
+  const place = [x + 20, y + 20] as const;
+  await page.mouse.click(...place);
+  await page.waitForTimeout(60);
+  const isSheetHit = await page.evaluate(
+    ([x, y]) => !!document.elementFromPoint(x, y)?.closest('.bottom-sheet'),
+    place,
+  );
+  expect(isSheetHit).toBe(true);
+  await expect(page.locator('.bottom-sheet')).toHaveCount(0);
+});
+
 test('an address copied on a page is in the clipboard', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await push(page, 'WidgetsPage');
