@@ -116,6 +116,8 @@ test('the second of two quick taps does not close the sheet that the first one o
   await expect
     .poll(() => page.evaluate(() => document.elementFromPoint(5, 5)!.localName))
     .toBe('ion-backdrop');
+  // Taps count again half a second after the first one.
+  await page.waitForTimeout(500);
   await page.mouse.click(5, 5);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
