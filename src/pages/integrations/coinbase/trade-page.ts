@@ -18,6 +18,7 @@ import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { env } from '../../../environments/environment';
+import { isCancelled } from '../../../models/cancelled';
 import type { Wallet } from '../../../models/wallet';
 import { FormatCurrencyPipe } from '../../../pipes/format-currency.pipe';
 import { type CoinbaseLink, CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
@@ -93,8 +94,10 @@ export abstract class TradePage extends PaymentPage {
   readonly priceSensitivity = this.coinbase.priceSensitivity;
   readonly selectedPriceSensitivity = signal<PriceSensitivity | undefined>(undefined);
 
-  protected isShown = false;
-  private isAsking = false;
+  private isShown = false;
+  /** From the question on, one at a time. The page may be left meanwhile, and shown again. */
+  private isTrading = false;
+  private isDone = false;
 
   /** What the amount comes to. */
   protected readonly summary = computed(() => {
@@ -119,9 +122,9 @@ export abstract class TradePage extends PaymentPage {
     const { wallet, wallets } = this;
     super.ionViewWillEnter();
     this.isShown = true;
-    if (this.hideSlideButton()) {
-      // A trade went on while the page was away.
+    if (this.isTrading) {
       Object.assign(this, { wallet, wallets });
+      if (this.isDone) void this.showActivity();
       return;
     }
     this.wallets = this.findWallets();
@@ -229,42 +232,46 @@ export abstract class TradePage extends PaymentPage {
     process: ProcessName,
     action: () => Promise<void>,
   ): Promise<void> {
-    if (this.isAsking || this.hideSlideButton()) return;
-    this.isAsking = true;
-    const agreed = await this.popup.showConfirm(null, question, 'Confirm', 'Cancel');
-    this.isAsking = false;
-    if (!agreed) {
+    if (this.isTrading) return;
+    this.isTrading = true;
+    if (await this.popup.showConfirm(null, question, 'Confirm', 'Cancel')) {
+      this.hideSlideButton.set(true);
+      this.onGoingProcess.set(process);
+      await action().catch((error) => this.showError(error));
+    } else {
       this.endAttempt();
-      return;
     }
-    this.hideSlideButton.set(true);
-    this.onGoingProcess.set(process);
-    await action().catch((error) => this.showError(error));
+    this.isTrading = this.isDone;
   }
 
-  /** Goes on with the activity of the account, unless the user has left already. */
+  /** Goes on with the activity of the account, once the user looks at the page. */
   protected async finish(finishText: string, finishComment: string): Promise<void> {
     this.onGoingProcess.clear();
     const options = { backdropDismiss: false, cssClass: 'finish-modal' };
     const params = { finishText, finishComment };
     await this.overlays.openModal('FinishModalPage', params, options).closed;
-    if (!this.isShown) return;
+    this.isDone = true;
+    if (this.isShown) await this.showActivity();
+  }
+
+  private async showActivity(): Promise<void> {
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('CoinbasePage', {}, { animated: false });
   }
 
   // Failures
 
-  override showErrorInfoSheet(error: unknown): void {
-    void this.showError(error);
-  }
-
   async showError(error: unknown): Promise<void> {
     this.endAttempt();
-    const text = error instanceof Error ? this.twcError.msg(error) : exchangeErrorText(error);
+    const text = this.explain(error);
     this.logger.error('Could not trade at the exchange:', text);
     await this.popup.showAlert('Error', text);
     this.hideSlideButton.set(false);
+  }
+
+  private explain(error: unknown): string {
+    if (isCancelled(error)) return 'Nothing was sent.';
+    return error instanceof Error ? this.twcError.msg(error) : exchangeErrorText(error);
   }
 
   async showErrorAndBack(error: unknown): Promise<void> {

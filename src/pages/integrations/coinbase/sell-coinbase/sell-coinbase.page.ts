@@ -1,4 +1,5 @@
 import { Component, inject } from '@angular/core';
+import { UnsettledPayment } from '../../../../models/unsettled-payment';
 import type { Wallet } from '../../../../models/wallet';
 import { AppProvider } from '../../../../providers/app/app.provider';
 import {
@@ -35,6 +36,8 @@ export class SellCoinbasePage extends TradePage {
   private readonly app = inject(AppProvider);
   /** Bitcoin on their way to the exchange. */
   private sent = '';
+  /** Why they were not sent, or may not have been. */
+  private failure: unknown;
 
   constructor() {
     super();
@@ -93,8 +96,19 @@ export class SellCoinbasePage extends TradePage {
       const txp = await this.createTx(wallet);
       this.logger.debug('Transaction created.');
       this.sent = (Number(txp.amount) / 1e8).toFixed(8);
-      await this.publishAndSign(txp, wallet);
+      if (await this.publishAndSign(txp, wallet)) return;
+      const { failure, lastAttempt } = this;
+      if (!(failure instanceof UnsettledPayment)) throw failure as Error;
+      // If it was sent, the exchange has it.
+      await this.openFinishModal().catch(() => {
+        this.lastAttempt = lastAttempt;
+        throw failure;
+      });
     });
+  }
+
+  override showErrorInfoSheet(error: unknown): void {
+    this.failure = error;
   }
 
   private async createTx(wallet: Wallet) {

@@ -1,0 +1,150 @@
+import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { env } from '../../../environments/environment';
+import { AppProvider } from '../../../providers/app/app.provider';
+import { CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
+import type { OperationHolder } from '../../../providers/coinbase/pending-operations';
+import { type CoinbaseTx, ask } from '../../../providers/coinbase/records';
+import { KeyProvider } from '../../../providers/key/key.provider';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { RateProvider } from '../../../providers/rate/rate.provider';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { TestDevice } from '../../../testing/device';
+import { LocalServices } from '../../../testing/local-services';
+import { BuyCoinbasePage } from './buy-coinbase/buy-coinbase.page';
+import { SellCoinbasePage } from './sell-coinbase/sell-coinbase.page';
+
+/** Bitcoin of the real exchange. */
+
+let services: LocalServices;
+let device: TestDevice;
+let coinbase: CoinbaseProvider;
+/** What the user was told. */
+let told: string[];
+const stack = { pop: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+  const { setTimeout } = globalThis;
+  vi.stubGlobal('setTimeout', (work: () => void, time = 0, ...values: []) =>
+    setTimeout(work, time < 8000 ? time : time / 50, ...values),
+  );
+});
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  device = await TestDevice.start();
+  told = [];
+  stack.push.mockClear();
+  const popup = device.get(PopupProvider);
+  vi.spyOn(popup, 'showConfirm').mockResolvedValue(true);
+  vi.spyOn(popup, 'showAlert').mockImplementation((_title, text) => {
+    told.push(text!);
+    return Promise.resolve();
+  });
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockImplementation((_name, ...[params]) => {
+    told.push((params as { finishText: string }).finishText);
+    return { closed: Promise.resolve({}) } as never;
+  });
+  device.get(AppProvider).servicesInfo = env.services;
+  coinbase = device.get(CoinbaseProvider);
+  coinbase.setCredentials();
+  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
+  await ask((cb) => coinbase.getToken(code, state, cb));
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
+afterAll(() => services.leave());
+
+/** Ends when the trade can be approved. */
+async function open<Page extends BuyCoinbasePage | SellCoinbasePage>(
+  type: Type<Page>,
+): Promise<Page> {
+  const wallet = await device.createWallet({ coin: 'btc' });
+  const wallets = device.get(WalletProvider);
+  await services.fund('btc', await wallets.getAddress(wallet, false), 10_000_000);
+  await services.mine('btc');
+  await wallets.fetchStatus(wallet);
+  await device.get(RateProvider).whenRatesAvailable('btc');
+  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: stack }],
+    parent: environmentInjector,
+  });
+  const page = createComponent(type, { environmentInjector, elementInjector });
+  for (const [name, value] of Object.entries({ amount: 50, currency: 'USD', coin: 'btc' })) {
+    page.setInput(name, value);
+  }
+  page.instance.ionViewWillEnter();
+  await vi.waitFor(() => expect(page.instance.quote()).toBeDefined(), 10_000);
+  return page.instance;
+}
+
+async function expectStored(...txs: Partial<CoinbaseTx>[]): Promise<void> {
+  const holder: OperationHolder = {};
+  coinbase.getPendingTransactions(holder);
+  await vi.waitFor(() => expect(Object.values(holder.data ?? {})).toMatchObject(txs));
+}
+
+it('keeps a purchase that was placed, although the exchange fails for a while', async () => {
+  const page = await open(BuyCoinbasePage);
+  await services.fail(
+    { path: '/buys/', times: 2, status: 500 },
+    { path: '/transactions/', times: 2, status: 500 },
+  );
+  await page.buyConfirm();
+  expect(told).toEqual(['Bought']);
+  await expectStored({ type: 'buy' });
+});
+
+it('tells that a purchase was placed, if nothing more is heard of it', async () => {
+  const page = await open(BuyCoinbasePage);
+  await services.fail({ path: '/buys/', status: 500 });
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('still working on your purchase')]);
+});
+
+it('warns of a second purchase if the answer to the first one got lost', async () => {
+  const page = await open(BuyCoinbasePage);
+  await services.fail({ path: '/buys', status: 502, body: 'Bad gateway', afterWork: true });
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('may have placed your purchase')]);
+
+  const refusal = { errors: [{ id: 'validation_error', message: 'Too much for today' }] };
+  await services.fail({ path: '/buys', status: 400, body: refusal });
+  await page.buyConfirm();
+  expect(told.slice(1)).toEqual(['Too much for today']);
+});
+
+it('sells what was sent, though the wallet service has not told that it was', async () => {
+  const page = await open(SellCoinbasePage);
+  await services.fail(
+    { path: 'broadcast', status: 503, afterWork: true },
+    { path: 'getTx', status: 503 },
+  );
+  await page.sellConfirm();
+  expect(told).toEqual(['Funds sent to Coinbase Account']);
+  await expectStored({ type: 'send', price_sensitivity: { value: 1, name: '1%' } });
+});
+
+it('goes on with the activity once the user comes back from another tab', async () => {
+  const page = await open(SellCoinbasePage);
+  const sale = page.sellConfirm();
+  page.ionViewWillLeave();
+  await sale;
+  expect(told).toEqual(['Funds sent to Coinbase Account']);
+  expect(stack.push).not.toHaveBeenCalled();
+  page.ionViewWillEnter();
+  await vi.waitFor(() => expect(stack.push.mock.calls[0]?.[0]).toBe('CoinbasePage'));
+});
+
+it('says that nothing was sent to who gives no password', async () => {
+  const page = await open(SellCoinbasePage);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(page.wallet!.keyId);
+  device.user.password = '';
+  await page.sellConfirm();
+  expect(told).toEqual(['Nothing was sent.']);
+});
