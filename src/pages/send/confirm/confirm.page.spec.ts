@@ -338,6 +338,17 @@ it('keeps no fee of a wallet after a failure', async () => {
   expect(await holdings(wallet)).toBe(4_000_000n);
 });
 
+it('tries again when the fee is chosen once more after a failure', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  await services.fail({ path: 'createTxProposal', status: 503, times: 1 });
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await vi.waitFor(() => expect(told).toEqual(['The wallet service answered 503']));
+  const closed = Promise.resolve({ data: { newFeeLevel: 'normal', customFeePerKB: null } });
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockReturnValueOnce({ closed } as never);
+  await page['chooseFeeLevel']();
+  expect(page.canApprove()).toBe(true);
+});
+
 it('pays no request that has expired, also after a sleep', async () => {
   const wallet = await fund('btc', 4_000_000);
   const toAddress = await newAddress('btc');
@@ -448,7 +459,8 @@ it.each([
   async (coin, times, warnings) => {
     const wallet = await fund(coin, 900_000_000);
     const urgent = await device.get(FeeProvider).getFeeRate(coin, 'livenet', 'urgent');
-    const requiredFeeRate = urgent! * times;
+    // Whole, whatever the hour's rate is.
+    const requiredFeeRate = Math.ceil(urgent! * times);
     const page = open(wallet, { toAddress: await newAddress(coin), amount: 1e8, requiredFeeRate });
     await ready(page);
     expect(told).toEqual(warnings);

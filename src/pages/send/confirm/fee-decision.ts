@@ -65,7 +65,8 @@ export abstract class FeeDecision extends PaymentPage {
   private async onFeeModalDismiss({ newFeeLevel, customFeePerKB }: ChosenFee): Promise<void> {
     const tx = this.tx()!;
     this.usingCustomFee.set(newFeeLevel === 'custom');
-    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee()) return;
+    // Without a dry run, the last try has failed.
+    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee() && this.dryRun()) return;
     tx.feeLevel = newFeeLevel;
     tx.feeLevelName = this.feeProvider.getFeeOpts()[newFeeLevel];
     if (customFeePerKB) tx.feeRate = Number(customFeePerKB);
