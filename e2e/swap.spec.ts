@@ -152,6 +152,24 @@ test('who can not swap is told why, and goes back to the amount', async ({
   const alert = page.getByRole('alertdialog');
   const confirm = page.locator('page-shapeshift-confirm');
   await connect(page);
+  // The market fails late, when the user is a page further.
+  await fail({ path: '/marketinfo', delay: 3000, status: 500 });
+  const market = page.waitForResponse(/marketinfo/);
+  await page.getByRole('button', { name: 'Shift', exact: true }).click();
+  await page.getByRole('checkbox').click();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(page.locator('page-amount')).toBeVisible();
+  await market;
+  await page.keyboard.type('0.01');
+  await expect(page.locator('page-amount')).toContainText('0.01');
+  await expect(alert).toHaveCount(0);
+  await page.getByRole('button', { name: 'back' }).last().click();
+  await expect(alert).toContainText('ShapeShift is not available at this moment');
+  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(page.locator('page-shapeshift-shift')).toHaveCount(0);
+
+  await fail();
+  await passTenSeconds(page);
   await enterAmount(page, '0.00001');
   await expect(alert).toContainText(/Minimum amount required is 0\.000\d+/);
   await page.getByRole('button', { name: 'Ok' }).click();
@@ -184,7 +202,7 @@ test('who can not swap is told why, and goes back to the amount', async ({
   await expect(button).toBeDisabled();
   // Beside what the browser reports of the requests.
   const logged = errors.splice(0).filter((text) => text.startsWith('[error]'));
-  expect(logged).toHaveLength(4);
+  expect(logged).toHaveLength(6);
 });
 
 test('a link back from a login counts only if the login began in the app', async ({ page }) => {

@@ -50,6 +50,7 @@ export const Keys = {
   COINBASE_STATE: (network: Network) => `coinbaseState-${network}`,
   COINBASE_TXS: (network: Network) => `coinbaseTxs-${network}`,
   SHAPESHIFT_TOKEN: (network: Network) => `shapeshiftToken-${network}`,
+  SHAPESHIFT_STATE: (network: Network) => `shapeshiftState-${network}`,
 };
 
 const LEGACY_GIFT_CARD_KEYS = new Map([
@@ -70,7 +71,7 @@ export function getLegacyGiftCardKey(brand: string, network: Network): string | 
 }
 
 const CREDENTIALS =
-  /^(config|profile|profileOld|keys)$|^(appIdentity|quenroAccounts-v2|giftCards|amazonGiftCards|MercadoLibreGiftCards|activeGiftCards|giftCardAccessKey|coinbaseToken|coinbaseRefreshToken|coinbaseState|shapeshiftToken)-/;
+  /^(config|profile|profileOld|keys)$|^(appIdentity|quenroAccounts-v2|giftCards|amazonGiftCards|MercadoLibreGiftCards|activeGiftCards|giftCardAccessKey|coinbaseToken|coinbaseRefreshToken|coinbaseState|shapeshiftToken|shapeshiftState)-/;
 
 /** True if the value holds secrets, and is stored sealed. */
 export function isCredentialKey(key: string): boolean {

@@ -627,6 +627,18 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.SHAPESHIFT_TOKEN(network));
   }
 
+  setShapeshiftState(network: Network, state: string): Promise<void> {
+    return this.storage.set(Keys.SHAPESHIFT_STATE(network), state);
+  }
+
+  getShapeshiftState(network: Network): Promise<string | undefined> {
+    return this.read(Keys.SHAPESHIFT_STATE(network));
+  }
+
+  removeShapeshiftState(network: Network): Promise<void> {
+    return this.storage.remove(Keys.SHAPESHIFT_STATE(network));
+  }
+
   setShapeshift(network: Network, swaps: unknown): Promise<void> {
     return this.storage.set(`shapeShift-${network}`, swaps);
   }

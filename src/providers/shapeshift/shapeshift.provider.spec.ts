@@ -36,16 +36,20 @@ beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   vi.spyOn(console, 'error').mockReturnValue();
   device = await TestDevice.start();
-  const settings = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
-  device.get(AppProvider).servicesInfo = settings;
-  swaps = device.get(ShapeshiftProvider);
-  swaps.setCredentials();
+  await setUp();
 });
 afterEach(() => {
   device.stop();
   vi.useRealTimers();
 });
 afterAll(() => services.leave());
+
+async function setUp(): Promise<void> {
+  const settings = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
+  device.get(AppProvider).servicesInfo = settings;
+  swaps = device.get(ShapeshiftProvider);
+  swaps.setCredentials();
+}
 
 type Answer<T> = [error?: unknown, result?: T];
 
@@ -67,6 +71,8 @@ async function logIn(verified = true): Promise<string> {
 
 const init = () => answerOf<{ accessToken: string }>((done) => swaps.init(done));
 const storedToken = () => new Promise((resolve) => swaps.getStoredToken(resolve));
+const areOwn = (states: (string | null | undefined)[]) =>
+  Promise.all(states.map((state) => swaps.isOwnLogin(state)));
 const isLinked = () => device.get(HomeIntegrationsProvider).get()[0].linked;
 
 it('links an account, keeps its token sealed, and ends the link', async () => {
@@ -74,18 +80,13 @@ it('links an account, keeps its token sealed, and ends the link', async () => {
   swaps.register();
   await vi.waitFor(() => expect(isLinked()).toBe(false));
   expect(swaps.getOauthCodeUrl()).toMatch(
-    /^http:\/\/localhost:3236\/oauth\/authorize\?response_type=code&scope=users:read&client_id=fernwick&redirect_uri=fernwick:\/\/shapeshift&state=\d{30,}$/,
+    /^http:\/\/localhost:3236\/oauth\/authorize\?response_type=code&scope=users:read&client_id=fernwick&redirect_uri=fernwick:\/\/shapeshift&state=[\da-f]{40}$/,
   );
   const state = new URL(swaps.getOauthCodeUrl()).searchParams.get('state');
-  expect([state, 'x', null, undefined].map((text) => swaps.isOwnLogin(text))).toEqual([
-    true,
-    false,
-    false,
-    false,
-  ]);
+  expect(await areOwn([state, 'x', null, undefined])).toEqual([true, false, false, false]);
   const accessToken = await logIn();
   expect([isLinked(), await storedToken()]).toEqual([true, accessToken]);
-  expect([state, undefined].map((text) => swaps.isOwnLogin(text))).toEqual([false, false]);
+  expect(await areOwn([state, undefined])).toEqual([false, false]);
   const { texts } = (device.get(PersistenceProvider) as MemoryPersistence).storage;
   expect(texts.get('shapeshiftToken-livenet')).not.toContain(accessToken);
   expect(await init()).toEqual([null, { accessToken }]);
@@ -98,6 +99,15 @@ it('links an account, keeps its token sealed, and ends the link', async () => {
     const [error] = await answerOf((done) => swaps.getAccount(accessToken, done));
     expect(swaps.parseError({ error })).toBe('Please log in again');
   });
+});
+
+it('knows its login after the phone has ended the app meanwhile', async () => {
+  const state = new URL(swaps.getOauthCodeUrl()).searchParams.get('state');
+  await device.restart();
+  await setUp();
+  expect(await areOwn([state, 'x', undefined])).toEqual([true, false, false]);
+  await logIn();
+  expect(await areOwn([state])).toEqual([false]);
 });
 
 it('tests the link once in ten seconds, and answers all who ask', async () => {
@@ -140,6 +150,23 @@ it('refuses market information that would let any amount pass', async () => {
     await services.fail({ path: '/marketinfo', body, times: 1 });
     expect(await ask()).toEqual([error]);
   }
+});
+
+it('takes no page of a gateway or a network for an answer', async () => {
+  const page = '<h1>Bad gateway</h1>';
+  await services.fail(
+    { path: '/marketinfo', status: 502, body: page },
+    { path: '/txStat', body: page },
+    { path: '/sendamount', body: { success: { deposit: SHIFT.address } } },
+  );
+  const [failure] = await answerOf((done) => swaps.getMarketInfo('btc_bch', done));
+  expect(swaps.parseError(failure)).toBe('The request was answered by 502');
+  const status = await answerOf((done) => swaps.getStatus(SHIFT.address, 'x', done));
+  expect(status).toEqual(['The answer holds no status']);
+  const request = { withdrawal: '', returnAddress: '', pair: 'btc_bch', token: 'x' };
+  const offer = await answerOf((done) => swaps.sendamount({ ...request, depositAmount: 1 }, done));
+  expect(offer).toEqual([undefined, undefined]);
+  await services.fail();
 });
 
 it('keeps every swap that is saved at the same time', async () => {

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
 import type { NetworkName } from 'wallet-client';
 import { env } from '../../environments/environment';
 import { toNumber } from '../../models/decimals';
@@ -162,15 +163,21 @@ export class ShapeshiftProvider {
 
   /** Where the user logs in. What comes back from there holds a code. */
   getOauthCodeUrl(): string {
-    const { HOST, CLIENT_ID, REDIRECT_URI } = this.credentials;
+    const { HOST, NETWORK, CLIENT_ID, REDIRECT_URI } = this.credentials;
     // The same one until it has served: the page may be open twice.
-    this.loginState ??= crypto.getRandomValues(new Uint32Array(5)).join('');
+    this.loginState ??= bytesToHex(randomBytes(20));
+    // Kept beyond this run: a phone may end the app while the browser is in front.
+    this.persistence
+      .setShapeshiftState(NETWORK!, this.loginState)
+      .catch((error) => this.logger.error('Could not keep the state of the login:', error));
     return `${HOST}/oauth/authorize?response_type=code&scope=users:read&client_id=${CLIENT_ID}&redirect_uri=${REDIRECT_URI}&state=${this.loginState}`;
   }
 
   /** False for a link that someone else made: it would connect the app to their account. */
-  isOwnLogin(state: string | null | undefined): boolean {
-    return !!this.loginState && state === this.loginState;
+  async isOwnLogin(state: string | null | undefined): Promise<boolean> {
+    const { NETWORK } = this.credentials;
+    if (!state || !NETWORK) return false;
+    return state === (this.loginState ?? (await this.persistence.getShapeshiftState(NETWORK)));
   }
 
   getSignupUrl(): string {
@@ -209,9 +216,10 @@ export class ShapeshiftProvider {
           return;
         }
         this.loginState = undefined;
-        this.persistence
-          .setShapeshiftToken(NETWORK!, token)
-          .catch((error) => this.logger.error('Could not keep the token of ShapeShift:', error));
+        Promise.all([
+          this.persistence.removeShapeshiftState(NETWORK!),
+          this.persistence.setShapeshiftToken(NETWORK!, token),
+        ]).catch((error) => this.logger.error('Could not keep the token of ShapeShift:', error));
         this.homeIntegrations.updateLink('shapeshift', token);
         cb(null, token);
       },
@@ -287,7 +295,11 @@ export class ShapeshiftProvider {
       '/sendamount',
       data,
     ).then(
-      ({ error, success }) => cb(error, success),
+      ({ error, success }) => {
+        // Who isn't told what they get can't agree to it.
+        const isWhole = !!success?.deposit && toNumber(success.withdrawalAmount) > 0;
+        cb(error, isWhole ? success : undefined);
+      },
       (failure) => cb(this.parseError(failure)),
     );
   }
@@ -303,7 +315,8 @@ export class ShapeshiftProvider {
   getStatus(address: string, token: string, cb: Done<ShiftStatus & { address: string }>): void {
     const path = `/txStat/${encodeURIComponent(address)}`;
     this.ask<ShiftStatus & { address: string }>('STATUS', path, asUser(token)).then(
-      (status) => cb(null, status),
+      // In place of the service, the login page of a network may answer.
+      (answer) => (answer.status ? cb(null, answer) : cb('The answer holds no status')),
       (failure) => cb(this.bodyOf(failure)),
     );
   }
@@ -433,7 +446,10 @@ export class ShapeshiftProvider {
       return Object(answer) as T;
     } catch (cause) {
       // On iOS, only what the service has said comes here.
-      const failure = cause instanceof HttpError ? cause : new HttpError(0, cause);
+      const { status, error } = cause instanceof HttpError ? cause : new HttpError(0, cause);
+      // The page by which a gateway says that the service is down is not for dialogs.
+      const isPage = typeof error === 'string' && error.trimStart().startsWith('<');
+      const failure = new HttpError(status, isPage ? undefined : error);
       logFailure(failure);
       throw failure;
     }

@@ -114,20 +114,7 @@ export class ShapeshiftPage {
       return;
     }
     this.isCodeUsed = true;
-    this.shapeshift.getStoredToken((token) => {
-      this.accessToken.set(token ?? null);
-      if (token) {
-        this.init();
-      } else if (this.shapeshift.isOwnLogin(this.state())) {
-        this.submitOauthCode(code);
-      } else {
-        this.logger.warn('A login was refused that did not begin in this app');
-        this.error.set(
-          this.translate.instant('This login did not begin here. Please connect again.'),
-        );
-        this.init();
-      }
-    });
+    void this.finishLogin(code);
   }
 
   ionViewWillLeave(): void {
@@ -156,6 +143,24 @@ export class ShapeshiftPage {
 
   openExternalLink(url: string): void {
     void this.externalLinks.open(url);
+  }
+
+  private async finishLogin(code: string): Promise<void> {
+    const isOwn = await this.shapeshift.isOwnLogin(this.state()).catch(() => false);
+    this.shapeshift.getStoredToken((token) => {
+      this.accessToken.set(token ?? null);
+      if (token) {
+        this.init();
+      } else if (isOwn) {
+        this.submitOauthCode(code);
+      } else {
+        this.logger.warn('A login was refused that did not begin in this app');
+        this.error.set(
+          this.translate.instant('This login did not begin here. Please connect again.'),
+        );
+        this.init();
+      }
+    });
   }
 
   /** Links the account. */
@@ -209,6 +214,8 @@ export class ShapeshiftPage {
   }
 
   private async leave(error: unknown): Promise<void> {
+    // Who came back to the page within the ten seconds gets the answer twice.
+    this.isShown = false;
     if (error === 'unverified_account') {
       await this.openShafeShiftWindow();
     } else {
@@ -246,8 +253,10 @@ export class ShapeshiftPage {
   };
 
   private updateAll(): void {
+    const token = this.accessToken();
+    if (!token) return;
     for (const shift of this.rows()) {
-      if (this.checkIfShiftNeedsUpdate(shift)) this.updateStatus(shift.address);
+      if (this.checkIfShiftNeedsUpdate(shift)) this.updateStatus(shift.address, token);
     }
   }
 
@@ -256,8 +265,8 @@ export class ShapeshiftPage {
     return ['failed', 'no_deposits'].includes(status) && this.time.withinPastDay(date);
   }
 
-  private updateStatus(address: string): void {
-    this.shapeshift.getStatus(address, this.accessToken() ?? '', (error, answer) => {
+  private updateStatus(address: string, token: string): void {
+    this.shapeshift.getStatus(address, token, (error, answer) => {
       const shifts = this.shifts();
       if (error || !answer || !Object.hasOwn(shifts, answer.address)) return;
       const shift = Object.assign(shifts[answer.address], toStatus(answer));

@@ -87,6 +87,10 @@ export class ShapeshiftShiftPage {
     to: this.toWallet()?.coin.toUpperCase(),
   }));
 
+  /** While another page lies above, going back would close that one. */
+  private isShown = false;
+  private isUnavailable = false;
+
   constructor() {
     this.logger.info('Loaded: ShapeshiftShiftPage');
     if (!this.walletsBtc.length || !this.walletsBch.length) {
@@ -105,7 +109,13 @@ export class ShapeshiftShiftPage {
   }
 
   ionViewWillEnter(): void {
+    this.isShown = true;
     this.termsAccepted.set(false);
+    if (this.isUnavailable) this.tellUnavailable();
+  }
+
+  ionViewWillLeave(): void {
+    this.isShown = false;
   }
 
   showWallets(selector: 'from' | 'to'): void {
@@ -113,7 +123,7 @@ export class ShapeshiftShiftPage {
     const sheet = this.sheets.createWalletSelector({
       wallets: isFrom ? this.fromWallets() : this.toWallets(),
       selectedWalletId: (isFrom ? this.fromWallet() : this.toWallet())?.id,
-      title: isFrom ? 'From' : 'To',
+      title: this.translate.instant(isFrom ? 'From' : 'To'),
     });
     sheet.onDidDismiss((wallet) => {
       if (!wallet) return;
@@ -156,13 +166,17 @@ export class ShapeshiftShiftPage {
       // Another one may have been chosen meanwhile, or the user has gone back.
       if (from !== this.fromWallet() || this.page.destroyed) return;
       if (limit) this.limit.set(limit);
-      if (!error && Number(limit?.rate)) return;
-      this.showErrorAndBack(
-        this.translate.instant(
-          'ShapeShift is not available at this moment. Please, try again later.',
-        ),
-      );
+      this.isUnavailable = !!error || !Number(limit?.rate);
+      if (this.isUnavailable && this.isShown) this.tellUnavailable();
     });
+  }
+
+  private tellUnavailable(): void {
+    this.showErrorAndBack(
+      this.translate.instant(
+        'ShapeShift is not available at this moment. Please, try again later.',
+      ),
+    );
   }
 
   private getWallets(coin: 'btc' | 'bch'): Wallet[] {
