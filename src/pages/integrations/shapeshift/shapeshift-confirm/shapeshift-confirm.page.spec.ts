@@ -1,12 +1,19 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
+import type { MockInstance } from 'vitest';
 import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
 import type { Wallet } from '../../../../models/wallet';
 import { AppProvider, type ServicesInfo } from '../../../../providers/app/app.provider';
+import type { OpenOverlay } from '../../../../providers/overlay/overlay';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
-import { ShapeshiftProvider } from '../../../../providers/shapeshift/shapeshift.provider';
+import {
+  ShapeshiftProvider,
+  type ShiftMap,
+  type ShiftRecord,
+} from '../../../../providers/shapeshift/shapeshift.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../../testing/device';
 import { LocalServices } from '../../../../testing/local-services';
@@ -16,6 +23,8 @@ import { ShapeshiftConfirmPage } from './shapeshift-confirm.page';
 
 let services: LocalServices;
 let device: TestDevice;
+let tell: MockInstance<PopupProvider['showAlert']>;
+const stack = { pop: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
 
 beforeAll(async () => {
   services = await LocalServices.start();
@@ -23,6 +32,9 @@ beforeAll(async () => {
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   device = await TestDevice.start();
+  const popup = device.get(PopupProvider);
+  vi.spyOn(popup, 'showConfirm').mockResolvedValue(true);
+  tell = vi.spyOn(popup, 'showAlert').mockResolvedValue();
 });
 afterEach(async () => {
   await services.fail();
@@ -53,15 +65,13 @@ async function fund(coin: CoinCode, amount: number): Promise<Wallet> {
   return wallet;
 }
 
-it('keeps a swap whose payment may have been sent, and says so', async () => {
+/** The page of a swap that can be confirmed. */
+async function openPage(): Promise<ShapeshiftConfirmPage> {
   await logIn();
   const [from, to] = [await fund('btc', 25_000_000), await fund('bch', 10_000_000)];
-  const popup = device.get(PopupProvider);
-  vi.spyOn(popup, 'showConfirm').mockResolvedValue(true);
-  const tell = vi.spyOn(popup, 'showAlert').mockResolvedValue();
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: { pop: vi.fn() } }],
+    providers: [{ provide: PageStack, useValue: stack }],
     parent: environmentInjector,
   });
   const page = createComponent(ShapeshiftConfirmPage, { environmentInjector, elementInjector });
@@ -69,18 +79,40 @@ it('keeps a swap whose payment may have been sent, and says so', async () => {
   for (const [name, value] of Object.entries(params)) page.setInput(name, value);
   await page.instance.ionViewDidEnter();
   expect(tell.mock.calls).toEqual([]);
+  return page.instance;
+}
 
-  const walletProvider = device.get(WalletProvider);
-  const pay = walletProvider.publishAndSign.bind(walletProvider);
-  vi.spyOn(walletProvider, 'publishAndSign').mockImplementationOnce(async (...payment) => {
-    await pay(...payment);
-    await services.fail({ path: '/removeTxProposal', status: 500 });
-    throw new Error('CONNECTION_ERROR');
-  });
-  await page.instance.confirmTx();
-  expect(tell.mock.calls).toEqual([['Error', expect.stringContaining('may have been sent')]]);
-  const shifts = await new Promise<object | undefined>((resolve) =>
+async function readShifts(): Promise<ShiftRecord[]> {
+  const shifts = await new Promise<ShiftMap | undefined>((resolve) =>
     device.get(ShapeshiftProvider).getShapeshift((_error, shifts) => resolve(shifts)),
   );
-  expect(Object.keys(shifts!)).toHaveLength(1);
+  return Object.values(shifts ?? {});
+}
+
+it.each([
+  ['may have been sent', 1, { path: 'broadcastTxProposal', afterWork: true }],
+  ['Could not send', 0, { path: 'publishTxProposal' }],
+])('says "%s" when an answer got lost, and keeps %i swaps', async (text, kept, fault) => {
+  const page = await openPage();
+  await services.fail(
+    { ...fault, status: 503 },
+    { path: 'getTx', status: 503 },
+    { path: 'removeTxProposal', status: 503 },
+  );
+  await page.confirmTx();
+  expect(tell.mock.calls).toEqual([['Error', expect.stringContaining(text)]]);
+  expect(await readShifts()).toHaveLength(kept);
+});
+
+it('pays from a wallet of which nothing is known yet, and survives a nonsensical status', async () => {
+  const page = await openPage();
+  page.fromWallet()!.cachedStatus = undefined;
+  const closed = Promise.resolve({});
+  const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+  openModal.mockReturnValue({ closed } as OpenOverlay<never>);
+  await services.fail({ path: '/txStat', body: '<h1>Welcome to our network</h1>' });
+  await page.confirmTx();
+  expect(tell.mock.calls).toEqual([]);
+  expect(await readShifts()).toMatchObject([{ amount: '0.02 BTC', status: 'no_deposits' }]);
+  expect(stack.push).toHaveBeenCalledWith('ShapeshiftPage', {}, { animated: false });
 });

@@ -225,12 +225,13 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     info: SendMaxInfo,
     { minimum, maxLimit }: MarketInfo,
   ): Promise<number> {
-    if (info.amount > this.toUnits(coin, maxLimit)) {
+    const most = this.toUnits(coin, maxLimit);
+    if (info.amount > most) {
       await this.popup.showAlert(
         this.translate.instant('ShapeShift max limit reached'),
         `Maximum amount allowed is ${plain(maxLimit)}`,
       );
-      return toNumber(maxLimit);
+      return this.txFormat.satToUnit(most, coin);
     }
     if (info.amount < this.toUnits(coin, minimum)) {
       throw this.refusal(translatable('ShapeShift requires a minimum value of {{min}}'), {
@@ -345,7 +346,9 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       );
       return;
     }
+    this.onGoingProcess.set('connectingShapeshift');
     await this.saveShapeshiftData(prepared);
+    this.onGoingProcess.clear();
     await this.finish();
   }
 
@@ -363,6 +366,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   private async pay(prepared: Prepared): Promise<void> {
     const wallet = this.fromWallet()!;
     if (!wallet.canSign) throw new Error('No signing proposal: No private key');
+    await this.requireStatus(wallet);
     try {
       await this.walletProvider.publishAndSign(wallet, prepared.txp);
     } catch (error) {
@@ -371,14 +375,13 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       const refusal = await this.walletProvider.removeTx(wallet, prepared.txp);
       const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
       if (refusal instanceof TX_ALREADY_BROADCASTED) return;
-      // While nobody knows, the swap is kept: nothing else tells where the coins went.
-      if (refusal && !(refusal instanceof TX_NOT_FOUND)) {
-        await this.save(this.toShift(prepared.offer));
-        throw new UnsettledPayment(this.twcError.msg(error), { cause: error });
+      const isGone = !refusal || refusal instanceof TX_NOT_FOUND;
+      if (isGone || !(error instanceof UnsettledPayment)) {
+        throw new Error(this.twcError.msg(error), { cause: error });
       }
-      throw new Error(this.twcError.msg(error), { cause: error });
-    } finally {
-      this.onGoingProcess.clear();
+      // While nobody knows, the swap is kept: nothing else tells where the coins went.
+      await this.save(this.toShift(prepared.offer));
+      throw error;
     }
   }
 
