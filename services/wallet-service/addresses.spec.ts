@@ -80,6 +80,18 @@ it('gives no address again that a restored wallet has received at', async () => 
   expect(await member.ask('getBalance', {})).toMatchObject({ totalAmount: '2000' });
 });
 
+it('sends no change to where no scan would look, however many proposals wait', async () => {
+  const [member] = await createTestWallet(bed);
+  for (let i = 0; i < 21; i++) await fund(member, 100_000n);
+  const paths = new Set<string>();
+  for (let i = 0; i < 21; i++) {
+    const { change } = await member.propose('1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu', 5000n);
+    paths.add(change!.path);
+  }
+  expect(paths.size).toBe(20);
+  expect(paths).toContain('m/1/19');
+});
+
 it('takes a scan up again after a restart', async () => {
   const [member] = await createTestWallet(bed);
   await member.ask('startScan', {});

@@ -117,7 +117,7 @@ export function nextChangeAddress(
     return { address: addressAt(wallet, RECEIVE, 0), path: addressPath(0) };
   }
   const taken = new Set(open.map(({ payment }) => payment.change?.path));
-  const { next } = branchState(service, wallet, CHANGE);
+  const { next, lastUsed } = branchState(service, wallet, CHANGE);
   const unused = service.db
     .sql(
       `SELECT position FROM addresses
@@ -125,7 +125,9 @@ export function nextChangeAddress(
     )
     .all(wallet.id)
     .map((row) => row['position'] as number);
-  const position = unused.find((free) => !taken.has(addressPath(free, true))) ?? next;
+  const free = unused.find((position) => !taken.has(addressPath(position, true)));
+  // Better the address of another open proposal than one that no scan would find.
+  const position = free ?? (next - lastUsed > GAP_LIMIT ? unused[0] : next);
   return { address: addressAt(wallet, CHANGE, position), path: addressPath(position, true) };
 }
 
