@@ -35,11 +35,14 @@ it('derives the same public keys as the reference', () => {
   }
 });
 
-it.each(["m/0'/1", 'm', 'm/0/2147483648', 'm/0/-1', '0/1'])('refuses the path %s', (path) => {
-  expect(() => deriveAddress(walletAt('btc', 'livenet', "m/44'/0'/0'"), path)).toThrow(
-    expect.objectContaining({ code: 'ERROR' }),
-  );
-});
+it.each(["m/0'/1", 'm', 'm/0/2147483648', 'm/0/-1', '0/1', 'm/1/1999999999', 'm/1/5/7'])(
+  'refuses the path %s',
+  (path) => {
+    expect(() => deriveAddress(walletAt('btc', 'livenet', "m/44'/0'/0'"), path)).toThrow(
+      expect.objectContaining({ code: 'ERROR' }),
+    );
+  },
+);
 
 it('gives all members the same shared address, whatever their order', () => {
   const keys = ["m/48'/0'/0'", "m/48'/0'/1'", "m/48'/0'/2'"].map((path) => ({

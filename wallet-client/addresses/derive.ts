@@ -1,6 +1,7 @@
 import { concatBytes } from '@noble/hashes/utils.js';
 import { compareBytes, hash160 } from '@scure/btc-signer/utils.js';
 import { addr } from 'micro-eth-signer';
+import { errors } from '../errors';
 import type { AddressType, CoinCode, NetworkName } from '../wire';
 import { encodeAddress } from './codec';
 import { publicKeyAt } from './public-keys';
@@ -27,8 +28,12 @@ export interface DerivedAddress {
   script?: Uint8Array;
 }
 
+/** Where a search through a phrase's addresses gets to. Funds elsewhere could be held to ransom. */
+const addressPaths = /^m\/[01]\/\d{1,6}$/;
+
 /** The address at a path below the account, such as m/0/5. */
 export function deriveAddress(source: AddressSource, path: string): DerivedAddress {
+  if (!addressPaths.test(path)) throw new errors.ERROR('An address has a malformed path');
   const { coin, network, publicKeyRing } = source;
   const publicKeys = publicKeyRing
     .map(({ xPubKey }) => publicKeyAt(xPubKey, path))
