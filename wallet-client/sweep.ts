@@ -39,7 +39,7 @@ export async function sweepPaperWallet(
     amount: BigInt(amount),
     script,
   }));
-  if (coin !== 'bch') checkSpentOutputs(spent, previousTxs);
+  checkSpentOutputs(spent, previousTxs);
   const amount = spent.reduce((total, output) => total + output.amount, 0n) - fee;
   if (amount <= 0n) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
 

@@ -112,7 +112,7 @@ export interface WireProposal {
   feePerKb?: AmountText;
   /** Empty for eth. The transaction orders inputs and outputs by BIP 69. */
   inputs: WireInput[];
-  /** The transactions that the inputs come from, in hex, each once. Only for btc and nvx. */
+  /** The transactions that the inputs come from, in hex, each once. */
   previousTxs: string[];
   change?: { address: string; path: string; amount: AmountText };
   /** Only for eth. */

@@ -30,9 +30,8 @@ export function getAddressFunds(
   };
 }
 
-/** Signers read the value of each input from them, as signatures of btc and nvx don't cover it. */
+/** Signers read the value of each input from them, as signatures don't cover all values. */
 export function rawTransactions(chain: Chain, txids: readonly string[]): string[] {
-  if (chain.coin === 'bch') return [];
   return Array.from(new Set(txids), (txid) => chain.transaction(txid)!.raw);
 }
 

@@ -128,7 +128,9 @@ export function readTransaction(raw: string): { txid: string; outputs: Output[] 
 
 /**
  * Refuses outputs that aren't what the transactions which made them say. The signatures of btc and
- * nvx don't cover the amounts: a service that names smaller ones would turn the rest into fee.
+ * nvx don't cover the amounts: a service that names smaller ones would turn the rest into fee. That of
+ * a bch input covers its own amount only: a payment signed twice, with another input belittled each
+ * time, gives valid signatures for both.
  */
 export function checkSpentOutputs(
   spent: readonly (Output & Pick<Input, 'txid' | 'vout'>)[],

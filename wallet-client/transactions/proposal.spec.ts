@@ -110,12 +110,14 @@ it.each<[string, (payment: Payment) => Partial<Payment>]>([
   ['an address of another', ({ inputs }) => ({ inputs: [{ ...inputs[0], path: 'm/0/8' }] })],
   ['no transaction before it', () => ({ previousTxs: [] })],
 ])('refuses an input with %s', (_, change) => {
-  const wallet = walletOf('btc', 2, 3);
-  const payment = paymentFrom(wallet);
-  expect(() => checkInputs(wallet, payment)).not.toThrow();
-  expect(() => checkInputs(wallet, { ...payment, ...change(payment) })).toThrow(
-    expect.objectContaining({ code: 'COULD_NOT_BUILD_TRANSACTION' }),
-  );
+  for (const coin of ['btc', 'bch'] as const) {
+    const wallet = walletOf(coin, 2, 3);
+    const payment = paymentFrom(wallet);
+    expect(() => checkInputs(wallet, payment)).not.toThrow();
+    expect(() => checkInputs(wallet, { ...payment, ...change(payment) })).toThrow(
+      expect.objectContaining({ code: 'COULD_NOT_BUILD_TRANSACTION' }),
+    );
+  }
 });
 
 it('signs and joins an eth payment', () => {

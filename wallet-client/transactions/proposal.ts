@@ -79,7 +79,7 @@ export function checkInputs(
   wallet: AddressSource,
   { coin, network, inputs, previousTxs }: ProposedPayment & Pick<WireProposal, 'previousTxs'>,
 ): void {
-  if (coin === 'bch' || coin === 'eth') return;
+  if (coin === 'eth') return;
   const spent = inputs.map(({ txid, vout, amount, path }) => ({
     txid,
     vout,
