@@ -106,9 +106,10 @@ it('sends what was bought to the wallet, once it is settled, and only once', asy
   expect((await services.fundsOf('btc', toAddr)) - before).toBe(991_000n);
 });
 
-it('does not send again what it sent before the app ended', async () => {
+it('sends each purchase once, though the app ended before it heard of that', async () => {
   const before = await services.fundsOf('btc', toAddr);
   await store({ ...(await buy('0.02')), toAddr });
+  await store({ ...(await buy('0.01')), toAddr });
   await services.mine('btc');
   const sendTo = coinbase.sendTo.bind(coinbase);
   let sent = false;
@@ -118,8 +119,8 @@ it('does not send again what it sent before the app ended', async () => {
   await passUntil(() => expect(sent).toBe(true));
   await device.restart();
   open();
-  await passUntil((txs) => expect(txs).toMatchObject([{ type: 'send' }]));
-  expect((await services.fundsOf('btc', toAddr)) - before).toBe(1_991_000n);
+  await passUntil((txs) => expect(txs).toMatchObject([{ type: 'send' }, { type: 'send' }]));
+  expect((await services.fundsOf('btc', toAddr)) - before).toBe(2_982_000n);
 });
 
 it.each([

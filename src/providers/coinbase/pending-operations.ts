@@ -34,6 +34,8 @@ export class PendingOperations {
   private readonly turns = new Turns();
   /** Ids of those that a pass acts on: none may be paid out or sold twice. */
   private readonly inWork = new Set<string>();
+  /** For what moves coins. If the app ends, at most one of them is left of which nobody knows. */
+  private readonly orders = new Turns();
 
   constructor(
     private readonly coinbase: CoinbaseProvider,
@@ -99,9 +101,13 @@ export class PendingOperations {
     const { holder, logouts } = pass;
     if (holder.data) holder.data = { ...holder.data, [tx.id]: tx };
     const isCompleted = now.status === 'completed';
-    if (isCompleted && now.type === 'send' && now.from) await this._sellPending(tx, pass);
-    else if (isCompleted && now.type === 'buy' && now.buy) await this._sendToWallet(tx, pass);
-    else await this.change((txs) => (txs[tx.id] = tx), logouts);
+    if (isCompleted && now.type === 'send' && now.from) {
+      await this.orders.take(() => this._sellPending(tx, pass));
+    } else if (isCompleted && now.type === 'buy' && now.buy) {
+      await this.orders.take(() => this._sendToWallet(tx, pass));
+    } else {
+      await this.change((txs) => (txs[tx.id] = tx), logouts);
+    }
   }
 
   /** Sells what has arrived from a wallet, unless the price has moved too far since. */
