@@ -170,8 +170,7 @@ export abstract class CoinbaseApi {
     const { status, error } =
       failure instanceof HttpError ? failure : { status: 0, error: failure };
     // Without answer, or with a page that a server on the way has made.
-    const isRecord = typeof error === 'object' && error !== null;
-    const body = isRecord ? error : failure instanceof Error ? failure.message : error;
+    const body = isRecord(error) ? error : failure instanceof Error ? failure.message : error;
     this.logger.error(`Coinbase: ${label} ERROR ${status}. ${this.getErrorsAsString(body)}`);
     return body;
   }
@@ -194,6 +193,10 @@ export abstract class CoinbaseApi {
   private settle<T>(label: string, answer: Promise<unknown>, cb: Callback<T>, done = label): void {
     void answer.then(
       (body) => {
+        if (!isRecord(body)) {
+          cb(this.explain(label, 'The service gave no readable answer'));
+          return;
+        }
         this.logger.info(`Coinbase: ${done} SUCCESS`);
         cb(null, body as T);
       },
@@ -211,6 +214,10 @@ interface ErrorBody {
   errors?: { message: string }[] | object;
   error?: string;
   error_description?: string;
+}
+
+function isRecord(value: unknown): value is object {
+  return typeof value === 'object' && value !== null;
 }
 
 function tradeBody({ amount, currency, payment_method, commit, quote }: TradeRequest): object {

@@ -163,6 +163,10 @@ it('says that a service is down without what was sent to it', async () => {
   await expect(ask((cb) => coinbase.getCurrentUser(token, cb))).rejects.toBe(
     'The request was answered by 502',
   );
+  await services.fail({ path: '/v2/user', body: '<h1>Log in to this network</h1>' });
+  await expect(ask((cb) => coinbase.getCurrentUser(token, cb))).rejects.toBe(
+    'The service gave no readable answer',
+  );
   expect(JSON.stringify(vi.mocked(console.error).mock.calls)).not.toContain(token);
 });
 
