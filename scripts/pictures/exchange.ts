@@ -64,6 +64,7 @@ export const EXCHANGE: Screen[] = [
     name: 'exchange-settings',
     open: (page) =>
       openWith(page, 'CoinbaseSettingsPage', 'page-coinbase-settings', {
+        isLinked: true,
         coinbaseAccount: { id: 'a81d0c4e5f', name: 'BTC Wallet', balance: btc('0.12345678') },
         coinbaseUser: { id: 'f00d5c4e5f', email: 'ann@example.com' },
       }),

@@ -70,6 +70,8 @@ export class CoinbaseSettingsPage implements OnInit {
 
   readonly showInHome = signal(this.integrations.shouldShowInHome('coinbase'));
   readonly loading = signal(true);
+  /** Also if the exchange refuses the link: only the user can end it then. */
+  readonly isLinked = signal(false);
   readonly coinbaseAccount = signal<ExchangeAccount | undefined>(undefined);
   readonly coinbaseUser = signal<ExchangeUser | undefined>(undefined);
 
@@ -96,7 +98,7 @@ export class CoinbaseSettingsPage implements OnInit {
     try {
       link = await ask<CoinbaseLink | undefined>((cb) => this.coinbase.init(cb));
     } catch (error) {
-      this.loading.set(false);
+      this.endLoading();
       this.logger.error('Could not connect to the exchange:', exchangeErrorText(error));
       await this.popup.showAlert('Error connecting to Coinbase', exchangeErrorText(error));
       if (!isRevoked(error)) return;
@@ -111,9 +113,14 @@ export class CoinbaseSettingsPage implements OnInit {
     const { accessToken, accountId } = link;
     // Failures are in the log already, and leave their part of the page out.
     this.coinbase.getAccount(accessToken, accountId, (_error, accounts) => {
-      this.loading.set(false);
+      this.endLoading();
       this.coinbaseAccount.set(accounts?.data.at(0));
     });
     this.coinbase.getCurrentUser(accessToken, (_error, user) => this.coinbaseUser.set(user?.data));
+  }
+
+  private endLoading(): void {
+    this.loading.set(false);
+    this.coinbase.isActive((linked) => this.isLinked.set(linked));
   }
 }
