@@ -226,7 +226,8 @@ export class CoinbasePage {
   // Trading
 
   async openTxModal(tx: CoinbaseTx): Promise<void> {
-    const { data } = await this.overlays.openModal('CoinbaseTxDetailsPage', { tx }).closed;
+    const params = { tx, list: this.pendingTransactions };
+    const { data } = await this.overlays.openModal('CoinbaseTxDetailsPage', params).closed;
     if (data?.updateRequired) this.updateTransactions();
   }
 

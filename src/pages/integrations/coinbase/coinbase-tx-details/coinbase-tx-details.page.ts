@@ -12,6 +12,7 @@ import {
 } from '@ionic/angular';
 import { DateFormat } from '../../../../platform/date-format/date-format';
 import { CoinbaseProvider } from '../../../../providers/coinbase/coinbase.provider';
+import type { OperationHolder } from '../../../../providers/coinbase/pending-operations';
 import type { CoinbaseTx } from '../../../../providers/coinbase/records';
 import { Overlay } from '../../../../providers/overlay/overlay';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
@@ -35,6 +36,8 @@ import { isPurchase, isSale, signedAmount } from '../operation-texts';
 })
 export class CoinbaseTxDetailsPage {
   readonly tx = input.required<CoinbaseTx>();
+  /** Where the operation stands as it goes on. */
+  readonly list = input<OperationHolder>({});
   /** True once the operation was removed. */
   updateRequired?: boolean;
 
@@ -44,9 +47,13 @@ export class CoinbaseTxDetailsPage {
   private readonly popup = inject(PopupProvider);
 
   protected readonly signedAmount = signedAmount;
+  protected readonly operation = computed(() => {
+    const tx = this.tx();
+    return this.list().data?.[tx.id] ?? tx;
+  });
 
   protected readonly marker = computed(() => {
-    const tx = this.tx();
+    const tx = this.operation();
     const isCompleted = tx.status === 'completed';
     if (isPurchase(tx)) return isCompleted ? 'bought' : 'bought-pending';
     if (isCompleted) return tx.type === 'sell' ? 'sold' : undefined;
@@ -54,7 +61,7 @@ export class CoinbaseTxDetailsPage {
   });
 
   protected readonly headline = computed(() => {
-    const { type, status, to, from } = this.tx();
+    const { type, status, to, from } = this.operation();
     if (status === 'completed') return type === 'sell' ? 'Sold' : 'Bought';
     if (type === 'buy') return 'Buying bitcoin';
     if (type === 'sell') return 'Selling bitcoin';
@@ -63,7 +70,7 @@ export class CoinbaseTxDetailsPage {
   });
 
   protected readonly errors = computed(() => {
-    const { errors } = Object(this.tx().error) as { errors?: unknown };
+    const { errors } = Object(this.operation().error) as { errors?: unknown };
     return Array.isArray(errors) ? errors.map(({ message }: { message: string }) => message) : [];
   });
 
