@@ -104,9 +104,15 @@ it.each([
   expect(await readShifts()).toHaveLength(kept);
 });
 
-it('pays from a wallet of which nothing is known yet, and survives a nonsensical status', async () => {
+it('keeps a swap from before its payment on, also from a wallet that was not updated yet', async () => {
   const page = await openPage();
   page.fromWallet()!.cachedStatus = undefined;
+  const wallets = device.get(WalletProvider);
+  const pay = wallets.publishAndSign.bind(wallets);
+  vi.spyOn(wallets, 'publishAndSign').mockImplementationOnce(async (...payment) => {
+    expect(await readShifts()).toHaveLength(1);
+    return pay(...payment);
+  });
   const closed = Promise.resolve({});
   const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
   openModal.mockReturnValue({ closed } as OpenOverlay<never>);

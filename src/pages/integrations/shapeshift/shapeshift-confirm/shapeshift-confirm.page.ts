@@ -158,13 +158,13 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       const sendMax = this.useSendMax() ? await this.getSendMax(from) : undefined;
       const amount = sendMax
         ? await this.limitSendMax(from, sendMax, market)
-        : this.checkAmount(market);
+        : this.checkAmount(from, market);
 
       this.onGoingProcess.set('connectingShapeshift');
       const offer = await this.createShift(from, to, amount);
       const toAddress = this.toNewAddress(from, offer.deposit);
       title = this.translate.instant('Could not create transaction');
-      const txp = await this.createTx(from, toAddress, this.toUnits(from.coin, amount), sendMax);
+      const txp = await this.createTx(from, toAddress, amount, sendMax);
       const withdrawal = this.toUnits(to.coin, offer.withdrawalAmount);
       this.onGoingProcess.clear();
       this.prepared.set({ txp, offer, withdrawal });
@@ -174,8 +174,8 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     }
   }
 
-  /** Takes only what the service swaps, and what is worth its fee. Gives the amount in coins. */
-  private checkAmount({ minimum, maxLimit, minerFee }: MarketInfo): number {
+  /** Takes only what the service swaps, and what is worth its fee. */
+  private checkAmount({ coin }: Wallet, { minimum, maxLimit, minerFee }: MarketInfo): number {
     const amount = this.amount()!;
     if (amount > toNumber(maxLimit)) {
       throw this.refusal(translatable('Maximum amount allowed is {{max}}'), {
@@ -192,7 +192,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
         shiftFee: plain(minerFee),
       });
     }
-    return amount;
+    return this.toUnits(coin, amount);
   }
 
   private async getSendMax(wallet: Wallet): Promise<SendMaxInfo> {
@@ -219,7 +219,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     return info;
   }
 
-  /** Tells what can't be sent. Gives the amount in coins. */
+  /** Tells what can't be sent. */
   private async limitSendMax(
     { coin }: Wallet,
     info: SendMaxInfo,
@@ -231,7 +231,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
         this.translate.instant('ShapeShift max limit reached'),
         `Maximum amount allowed is ${plain(maxLimit)}`,
       );
-      return this.txFormat.satToUnit(most, coin);
+      return most;
     }
     if (info.amount < this.toUnits(coin, minimum)) {
       throw this.refusal(translatable('ShapeShift requires a minimum value of {{min}}'), {
@@ -253,11 +253,11 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     if (info.utxosAboveMaxSize > 0)
       texts.push(tell(EXCLUDED.aboveMaxSize, info.amountAboveMaxSize));
     await this.popup.showAlert(null, texts.join('\n'));
-    return this.txFormat.satToUnit(info.amount, coin);
+    return info.amount;
   }
 
   /** Gets an address to pay to, for as long as the countdown runs. */
-  private async createShift(from: Wallet, to: Wallet, depositAmount: number): Promise<ShiftOffer> {
+  private async createShift(from: Wallet, to: Wallet, amount: number): Promise<ShiftOffer> {
     const { accessToken } = await this.ask<{ accessToken: string }>(
       (done) => this.shapeshift.init(done),
       this.translate.instant('Connect to ShapeShift Account'),
@@ -268,7 +268,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       returnAddress: await this.getLegacyAddress(from),
       pair: `${from.coin}_${to.coin}`,
       token: accessToken,
-      depositAmount,
+      depositAmount: this.txFormat.satToUnit(amount, from.coin),
     };
     const offer = await this.ask<ShiftOffer>((done) => this.shapeshift.sendamount(data, done));
     const expiration = toNumber(offer.expiration);
@@ -333,9 +333,13 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       await this.showErrorAndBack(text);
       return;
     }
+    const shift = this.toShift(prepared.offer);
+    // Kept first: an app that is ended meanwhile must still know where the coins went.
+    await this.save(shift);
     try {
-      await this.pay(prepared);
+      await this.pay(prepared.txp);
     } catch (error) {
+      if (!(error instanceof UnsettledPayment)) await this.save(shift, { remove: true });
       this.logger.error(this.twcError.msg(error));
       await this.showErrorAndBack(
         error instanceof UnsettledPayment
@@ -347,7 +351,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       return;
     }
     this.onGoingProcess.set('connectingShapeshift');
-    await this.saveShapeshiftData(prepared);
+    await this.saveShapeshiftData(shift);
     this.onGoingProcess.clear();
     await this.finish();
   }
@@ -363,32 +367,26 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     );
   }
 
-  private async pay(prepared: Prepared): Promise<void> {
+  /** Fails with an `UnsettledPayment` while nobody knows whether the coins were sent. */
+  private async pay(txp: Txp): Promise<void> {
     const wallet = this.fromWallet()!;
     if (!wallet.canSign) throw new Error('No signing proposal: No private key');
     await this.requireStatus(wallet);
     try {
-      await this.walletProvider.publishAndSign(wallet, prepared.txp);
+      await this.walletProvider.publishAndSign(wallet, txp);
     } catch (error) {
       if (isCancelled(error)) throw error;
       // Maybe only the answer got lost. If not, the payment must not lock the funds.
-      const refusal = await this.walletProvider.removeTx(wallet, prepared.txp);
+      const refusal = await this.walletProvider.removeTx(wallet, txp);
       const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
       if (refusal instanceof TX_ALREADY_BROADCASTED) return;
       const isGone = !refusal || refusal instanceof TX_NOT_FOUND;
-      if (isGone || !(error instanceof UnsettledPayment)) {
-        throw new Error(this.twcError.msg(error), { cause: error });
-      }
-      // While nobody knows, the swap is kept: nothing else tells where the coins went.
-      await this.save(this.toShift(prepared.offer));
-      throw error;
+      if (!isGone && error instanceof UnsettledPayment) throw error;
+      throw new Error(this.twcError.msg(error), { cause: error });
     }
   }
 
-  private async saveShapeshiftData({ offer }: Prepared): Promise<void> {
-    const shift = this.toShift(offer);
-    // Kept before the service is asked, which may never answer.
-    await this.save(shift);
+  private async saveShapeshiftData(shift: ShiftRecord): Promise<void> {
     const status = await Promise.race([
       this.ask<ShiftStatus>((done) =>
         this.shapeshift.getStatus(shift.address, this.accessToken, done),
@@ -415,11 +413,11 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     };
   }
 
-  private save(shift: ShiftRecord): Promise<void> {
+  private save(shift: ShiftRecord, opts?: { remove: boolean }): Promise<void> {
     return new Promise((resolve) =>
-      this.shapeshift.saveShapeshift(shift, null, (error) => {
+      this.shapeshift.saveShapeshift(shift, opts, (error) => {
         if (error) this.logger.error('Could not save the shift:', error);
-        else this.logger.debug(`Saved shift with status: ${shift.status}`);
+        else if (!opts) this.logger.debug(`Saved shift with status: ${shift.status}`);
         resolve();
       }),
     );
