@@ -192,6 +192,8 @@ export class CoinbasePage {
     } catch (error) {
       this.onGoingProcess.clear();
       await this.showError(error);
+      // A login serves once: the next code comes from a new one.
+      this.showOauthForm.set(false);
       return;
     }
     this.onGoingProcess.clear();
