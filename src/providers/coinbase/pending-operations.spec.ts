@@ -146,6 +146,21 @@ it.each([
   await passUntil((txs) => expect(txs).toEqual([]));
 });
 
+it('shows each page what becomes of an operation, whichever pass is at it', async () => {
+  const bought = await buy('0.01');
+  await store({ ...bought, toAddr });
+  await services.mine('btc');
+  const holders: OperationHolder[] = [{}, {}];
+  const expectBoth = (type: string) =>
+    vi.waitFor(() => {
+      for (const { data } of holders) expect(Object.values(data ?? {})).toMatchObject([{ type }]);
+    });
+  for (const holder of holders) coinbase.getPendingTransactions(holder);
+  await expectBoth('buy');
+  vi.advanceTimersByTime(10_000);
+  await expectBoth('send');
+});
+
 it('goes on with the others if one fails, and stores nothing after a logout', async () => {
   const [first, second] = [await buy('0.01'), await buy('0.01')];
   await store(first);

@@ -32,8 +32,8 @@ interface Pass {
  */
 export class PendingOperations {
   private readonly turns = new Turns();
-  /** Ids of those that a pass acts on: none may be paid out or sold twice. */
-  private readonly inWork = new Set<string>();
+  /** By id, what passes are at: nothing may be paid out or sold twice. */
+  private readonly inWork = new Map<string, Promise<void>>();
   /** For what moves coins. If the app ends, at most one of them is left of which nobody knows. */
   private readonly orders = new Turns();
 
@@ -63,8 +63,8 @@ export class PendingOperations {
       await this._updateTxs(holder);
       const link = await ask<CoinbaseLink>((cb) => this.coinbase.init(cb));
       if (!link) return;
-      const ids = Object.keys(await this.read());
-      await Promise.all(ids.map((id) => this.processOne(id, { link, holder, logouts })));
+      const open = Object.values(await this.read()).filter((tx) => !isFinal(tx));
+      await Promise.all(open.map(({ id }) => this.processOne(id, { link, holder, logouts })));
     } catch (error) {
       this.logger.error('Could not go on with the operations of the exchange:', error);
     }
@@ -76,22 +76,25 @@ export class PendingOperations {
   }
 
   private async processOne(id: string, pass: Pass): Promise<void> {
-    if (this.inWork.has(id)) return;
-    this.inWork.add(id);
+    let work = this.inWork.get(id);
+    if (!work) {
+      work = this.work(id, pass).finally(() => this.inWork.delete(id));
+      this.inWork.set(id, work);
+    }
+    await work;
+    await this._updateTxs(pass.holder);
+  }
+
+  private async work(id: string, pass: Pass): Promise<void> {
+    // Read only now: an earlier pass may just have finished it.
+    const tx = (await this.read())[id];
+    if (!tx || isFinal(tx)) return;
     try {
-      // Read only now: an earlier pass may just have finished it.
-      const tx = (await this.read())[id];
-      if (!tx || isFinal(tx)) return;
-      try {
-        await this.proceed(tx, pass);
-      } catch (error) {
-        this.logger.error('An operation of the exchange failed:', error);
-        const failed = { ...tx, status: 'error', error: toErrorBody(error) };
-        await this.change((txs) => (txs[id] = failed), pass.logouts);
-      }
-      await this._updateTxs(pass.holder);
-    } finally {
-      this.inWork.delete(id);
+      await this.proceed(tx, pass);
+    } catch (error) {
+      this.logger.error('An operation of the exchange failed:', error);
+      const failed = { ...tx, status: 'error', error: toErrorBody(error) };
+      await this.change((txs) => (txs[id] = failed), pass.logouts);
     }
   }
 
