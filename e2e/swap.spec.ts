@@ -212,10 +212,22 @@ test('a link back from a login counts only if the login began in the app', async
   await expect(page.getByRole('alert')).toContainText('This login did not begin here');
   expect(requests.filter((url) => url.includes('/oauth/'))).toEqual([]);
 
-  const service = await logIn(page);
-  const link = await service.getByRole('link', { name: 'Back to Fernwick' }).getAttribute('href');
-  const { code, state } = Object.fromEntries(new URL(link!).searchParams);
-  await pushPage(page, 'ShapeshiftPage', { code, state });
+  await pushPage(page, 'ShapeshiftPage', await readLogin(await logIn(page)));
   await expect(page.locator('page-shapeshift')).toHaveCount(1);
   await expect(page.locator('page-shapeshift')).toContainText('Transactions');
 });
+
+test('a login leads back to an app that was ended meanwhile', async ({ page }) => {
+  await open(page);
+  const login = await readLogin(await logIn(page));
+  await start(page);
+  await pushPage(page, 'ShapeshiftPage', login);
+  await expect(page.locator('page-shapeshift')).toContainText('Transactions');
+});
+
+/** What the link back to the app holds. */
+async function readLogin(service: Page): Promise<{ code: string; state: string }> {
+  const link = await service.getByRole('link', { name: 'Back to Fernwick' }).getAttribute('href');
+  const { code, state } = Object.fromEntries(new URL(link!).searchParams);
+  return { code, state };
+}

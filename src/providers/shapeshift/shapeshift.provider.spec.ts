@@ -152,15 +152,18 @@ it('refuses market information that would let any amount pass', async () => {
   }
 });
 
-it('takes no page of a gateway or a network for an answer', async () => {
+it('tells a lost connection, and takes no page of a gateway or a network for an answer', async () => {
   const page = '<h1>Bad gateway</h1>';
   await services.fail(
     { path: '/marketinfo', status: 502, body: page },
     { path: '/txStat', body: page },
     { path: '/sendamount', body: { success: { deposit: SHIFT.address } } },
   );
-  const [failure] = await answerOf((done) => swaps.getMarketInfo('btc_bch', done));
-  expect(swaps.parseError(failure)).toBe('The request was answered by 502');
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  for (const text of ['The request got no answer', 'The request was answered by 502']) {
+    const [failure] = await answerOf((done) => swaps.getMarketInfo('btc_bch', done));
+    expect(swaps.parseError(failure)).toBe(text);
+  }
   const status = await answerOf((done) => swaps.getStatus(SHIFT.address, 'x', done));
   expect(status).toEqual(['The answer holds no status']);
   const request = { withdrawal: '', returnAddress: '', pair: 'btc_bch', token: 'x' };

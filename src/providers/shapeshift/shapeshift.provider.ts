@@ -445,11 +445,7 @@ export class ShapeshiftProvider {
       // A service may answer nothing at all.
       return Object(answer) as T;
     } catch (cause) {
-      // On iOS, only what the service has said comes here.
-      const { status, error } = cause instanceof HttpError ? cause : new HttpError(0, cause);
-      // The page by which a gateway says that the service is down is not for dialogs.
-      const isPage = typeof error === 'string' && error.trimStart().startsWith('<');
-      const failure = new HttpError(status, isPage ? undefined : error);
+      const failure = toFailure(cause);
       logFailure(failure);
       throw failure;
     }
@@ -467,6 +463,15 @@ export class ShapeshiftProvider {
     if (!NETWORK) throw new Error(DISABLED);
     return NETWORK;
   }
+}
+
+function toFailure(cause: unknown): HttpError {
+  // On iOS, only what the service has said comes here.
+  const { status, error } = cause instanceof HttpError ? cause : { status: 0, error: cause };
+  // What a browser says of a lost connection, and a gateway by a page, tells users nothing.
+  const isLost = cause instanceof HttpError && !status;
+  const isPage = typeof error === 'string' && error.trimStart().startsWith('<');
+  return new HttpError(status, isLost || isPage ? undefined : error);
 }
 
 function asUser(token: string) {

@@ -173,11 +173,15 @@ export class ShapeshiftPage {
         this.logger.error('Error connecting to ShapeShift: ' + (error as string));
         return;
       }
-      // Back to the page on which the login began.
-      void this.stack.pop();
+      void this.closeLogin();
       this.accessToken.set(token);
       this.init();
     });
+  }
+
+  /** Back to the page on which the login began, unless the phone has ended the app with it. */
+  private async closeLogin(): Promise<void> {
+    if (!this.code() || (await this.stack.isAbove('ShapeshiftPage'))) await this.stack.pop();
   }
 
   // The swaps
