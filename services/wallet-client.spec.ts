@@ -152,6 +152,14 @@ describe('a wallet of three, two of whom must sign', () => {
     const status = () => ask<Status>((done) => annThere.getStatus({}, done));
     await expect(status()).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
 
+    await fetch(`${other.addresses.control}/faults`, {
+      method: 'PUT',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify([{ path: 'joinWallet', times: 1, status: 500 }]),
+    });
+    await expect(ask((done) => annThere.recreateWallet(done))).rejects.toThrow('500');
+    await expect(status(), 'half of it').rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
+
     await ask((done) => annThere.recreateWallet(done));
     await ask((done) => bobThere.recreateWallet(done));
     expect((await status()).wallet).toMatchObject({ status: 'complete' });

@@ -218,23 +218,32 @@ export class Client extends Emitter<ClientEvents> {
 
   /** Fetches the wallet, and completes fresh credentials from it. */
   openWallet(callback: Callback): void {
-    answer(callback, () => this.open());
+    answer(callback, async () => {
+      await this.open();
+    });
   }
 
   recreateWallet(callback: Callback): void {
     answer(callback, async () => {
-      try {
-        await this.open();
-      } catch (error) {
+      const wallet = await this.open().catch((error: unknown) => {
         if (!(error instanceof errors.WALLET_NOT_FOUND)) throw error;
+      });
+      if (!wallet || this.lacksMembers(wallet)) {
         this.complete(await recreateWallet(this.connection, this.credentials));
       }
     });
   }
 
-  private async open(): Promise<void> {
+  /** Recreating a shared wallet takes a request for each member, and may have ended in between. */
+  private lacksMembers({ velkers }: WireWallet): boolean {
+    return velkers.length < this.credentials.publicKeyRing.length;
+  }
+
+  private async open(): Promise<WireWallet> {
     try {
-      this.update(await this.ask('getWallet', {}));
+      const wallet = await this.ask('getWallet', {});
+      this.update(wallet);
+      return wallet;
     } catch (error) {
       throw error instanceof errors.NOT_AUTHORIZED ? new errors.WALLET_NOT_FOUND() : error;
     }
@@ -261,7 +270,10 @@ export class Client extends Emitter<ClientEvents> {
 
   getStatus(_options: object, callback: Callback<Status>): void {
     answer(callback, async () => {
+      const wasComplete = this.isComplete();
       const status = await this.ask('getStatus', {});
+      // Whoever is told so can recreate the wallet. Its funds would seem to be gone otherwise.
+      if (wasComplete && this.lacksMembers(status.wallet)) throw new errors.NOT_AUTHORIZED();
       this.update(status.wallet);
       await this.verify(status.balance.byAddress);
       return toStatus(this.credentials, status);
