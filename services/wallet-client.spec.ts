@@ -4,6 +4,7 @@ import { Client } from '../wallet-client/client';
 import { walletKeys } from '../wallet-client/credentials';
 import { errors } from '../wallet-client/errors';
 import { Key, newKey, readPrivateKey } from '../wallet-client/key';
+import { invitedVelker, termsOf } from '../wallet-client/members';
 import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
 import { newPrivateKey } from '../wallet-client/signing';
@@ -253,6 +254,27 @@ describe('importing', () => {
     expect(key.toObj()).toEqual(early.toObj());
     const ids = clients.map(({ credentials }) => credentials.walletId);
     expect(ids).toEqual([owner.client.credentials.walletId]);
+  });
+
+  it('is not kept from a wallet by a forged one that another member made', async () => {
+    const ann = new Person(services, 'btc', 2);
+    await ann.create(1, 2);
+    const [member] = ann.client.credentials.publicKeyRing;
+    const forger = new Person(services, 'nvx', 2);
+    await forger.create(1, 2);
+    const { credentials } = forger.client;
+    const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), member);
+    const { ok } = await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
+      method: 'POST',
+      body: JSON.stringify({
+        walletId: credentials.walletId,
+        velker: { ...velker, personal: 'AAAA' },
+      }),
+    });
+    expect(ok).toBe(true);
+
+    const { clients } = await importWallets(ann.key.get().mnemonic!);
+    expect(clients.map(({ credentials: { coin } }) => coin)).toEqual(['btc']);
   });
 
   it('tells an unknown wallet apart', async () => {

@@ -136,10 +136,30 @@ export class Client extends Emitter<ClientEvents> {
           client.fromString(JSON.stringify(found));
           return client;
         });
-        await Promise.all(clients.map((client) => client.open()));
-        return { key, clients };
+        return { key, clients: await Client.openGenuine(clients) };
       },
     );
+  }
+
+  /**
+   * Whoever shares a wallet with someone can copy them into a forged one as well, which must not keep
+   * them from their own.
+   */
+  private static async openGenuine(clients: Client[]): Promise<Client[]> {
+    const forged = new Map<Client, Error>();
+    const openings = clients.map(async (client) => {
+      try {
+        await client.open();
+      } catch (error) {
+        if (!(error instanceof errors.SERVER_COMPROMISED)) throw error;
+        forged.set(client, error);
+      }
+    });
+    await Promise.all(openings);
+    const genuine = clients.filter((client) => !forged.has(client));
+    const [refusal] = forged.values();
+    if (refusal && genuine.length === 0) throw refusal;
+    return genuine;
   }
 
   /** Loads the credentials of a wallet. Throws when they can't be read. */
