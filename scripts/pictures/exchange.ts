@@ -31,7 +31,10 @@ const FAILED = {
   ...OPERATIONS[4],
   native_amount: usd('123456789.01'),
   error: { errors: [{ message: 'Price falls over the selected percentage' }] },
-  details: { title: 'Received Bitcoin', subtitle: 'From Bitcoin address' },
+  details: {
+    title: 'Received Bitcoin',
+    subtitle: 'Using First National Bank - Total Checking ****4321',
+  },
   price_sensitivity: { value: 1, name: '1%' },
   sell_price_amount: '100000.00',
   sell_price_currency: 'USD',
@@ -65,8 +68,15 @@ export const EXCHANGE: Screen[] = [
     open: (page) =>
       openWith(page, 'CoinbaseSettingsPage', 'page-coinbase-settings', {
         isLinked: true,
-        coinbaseAccount: { id: 'a81d0c4e5f', name: 'BTC Wallet', balance: btc('0.12345678') },
-        coinbaseUser: { id: 'f00d5c4e5f', email: 'ann@example.com' },
+        coinbaseAccount: {
+          id: '58542935-67b5-56e1-a3f9-42686e07fa40',
+          name: 'BTC Wallet',
+          balance: btc('0.12345678'),
+        },
+        coinbaseUser: {
+          id: '9da7a204-544e-5fd1-9a12-61176c5d4cd8',
+          email: 'annabella.baker-smithson@mail.example.com',
+        },
       }),
   },
 ];
