@@ -55,6 +55,7 @@ import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notifi
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
+import { MEMO_LIMIT } from '../send/payment';
 
 const TEXTS = translatable({
   sent: { title: 'Sent Funds', done: 'Sent', pending: 'Sending' },
@@ -125,6 +126,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     !this.config.get().confirmedTxsNotifications?.enabled;
   protected readonly txNotification = signal(false);
 
+  protected readonly memoLimit = MEMO_LIMIT;
   protected readonly txMemo = signal('');
   /** What was typed and isn't stored yet, which nothing that arrives may replace. */
   private isMemoEdited = false;

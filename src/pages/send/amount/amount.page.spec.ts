@@ -15,7 +15,7 @@ import { AmountPage } from './amount.page';
 
 const push = vi.fn();
 const dismiss = vi.fn();
-/** Types of the sheets that were shown, each of which is closed by its answer. */
+/** What the sheets told, or else their types. Each is closed by its answer. */
 let sheets: string[];
 let answer: boolean | undefined;
 /** Of the modal that the page stands in, if any. */
@@ -33,8 +33,8 @@ beforeEach(async () => {
   sheets = [];
   answer = undefined;
   wallet = undefined;
-  const createInfoSheet = (type: string) => ({
-    present: () => sheets.push(type),
+  const createInfoSheet = (type: string, params?: { msg?: string }) => ({
+    present: () => sheets.push(params?.msg ?? type),
     onDidDismiss: (callback: (answer?: boolean) => void) => callback(answer),
   });
   TestBed.configureTestingModule({
@@ -173,20 +173,29 @@ it('sends all that the wallet has', async () => {
 });
 
 it.each([
-  ['an empty wallet', { cachedStatus: { availableBalanceSat: 0 } }, {}, '0 BTC'],
-  ['a wallet of unknown balance', { cachedStatus: {} }, {}, '0 BTC'],
+  ['a wallet with locked funds', { availableBalanceSat: 0 }, {}, '0 BTC', 'locked by pending'],
+  [
+    'a wallet with unconfirmed funds',
+    { availableBalanceSat: 0, pendingAmount: 5 },
+    {},
+    '0 BTC',
+    'not have enough confirmed funds',
+  ],
+  ['a wallet of unknown balance', {}, {}, '0 BTC', 'balance of this wallet is not known'],
   [
     'a currency without a rate',
-    { cachedStatus: { availableBalanceSat: 5 } },
+    { availableBalanceSat: 5 },
     { currency: 'AUD' },
     '0.00 AUD',
+    'exchange rate is not known',
   ],
-])('sends nothing from %s', async (_, facts, params, typed) => {
-  wallet = { coin: 'btc', ...facts };
+])('sends nothing from %s, and tells why', async (_, cachedStatus, params, typed, reason) => {
+  wallet = { coin: 'btc', cachedStatus };
   const { tap, shown } = await open(params);
   await tap('Send Max');
   expect(shown().typed).toBe(typed);
   expect(push).not.toHaveBeenCalled();
+  expect(sheets).toEqual([expect.stringContaining(reason)]);
 });
 
 it('lets the next page find out how much a card can take, which takes no less than 1', async () => {

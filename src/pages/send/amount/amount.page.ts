@@ -11,6 +11,8 @@ import {
 } from '@ionic/angular';
 import { arrowForward, close, swapVertical, timeOutline } from 'ionicons/icons';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { translatable } from '../../../models/translatable';
+import type { CachedStatus } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { StatusBar } from '../../../platform/status-bar/status-bar';
 import { DesktopShellProvider } from '../../../providers/desktop-shell/desktop-shell.provider';
@@ -20,10 +22,12 @@ import { GiftCardProvider } from '../../../providers/gift-card/gift-card.provide
 import { listenForKeys } from '../../../providers/layers/listen-for-keys';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { PinPad } from '../../pin/pin-pad/pin-pad.component';
 import { plainAmount } from '../../receive/payment-text';
 import type { PageArguments } from '../../registry';
 import type { NextPage, RecipientType, TypedPayment } from '../payment';
+import { SHORTAGES } from '../shortages';
 import { AmountEntry } from './amount-entry';
 import { evaluate } from './evaluate';
 
@@ -33,6 +37,14 @@ const TAKE_MAX: (NextPage | undefined)[] = [
   'QuenroCardTopUpPage',
   'ShapeshiftConfirmPage',
 ];
+
+const UNKNOWN = translatable({
+  balance: {
+    title: 'Error',
+    msg: 'The balance of this wallet is not known yet. Please try again.',
+  },
+  rate: { title: 'Error', msg: 'The exchange rate is not known yet. Please try again.' },
+});
 
 /** Asks for an amount, and hands it to the page that follows or back to the list of recipients. */
 @Component({
@@ -91,6 +103,7 @@ export class AmountPage extends AmountEntry implements OnInit {
   private readonly platform = inject(PlatformProvider);
   private readonly stack = inject(PageStack, { optional: true });
   private readonly statusBar = inject(StatusBar);
+  private readonly translate = inject(TranslateProvider);
 
   constructor() {
     super();
@@ -168,16 +181,25 @@ export class AmountPage extends AmountEntry implements OnInit {
 
   private sendMax(): void {
     if (this.wallet) {
-      const available = this.wallet.cachedStatus?.availableBalanceSat;
-      if (available === undefined) return;
+      const status: Partial<CachedStatus> = this.wallet.cachedStatus ?? {};
+      const { availableBalanceSat: available, pendingAmount } = status;
+      if (available === undefined) return this.refuseMax(UNKNOWN.balance);
       const coins = this.txFormat.satToUnit(available, this.currentCoin());
       const amount = this.unit().isFiat
         ? this.toFiat(coins)?.toFixed(2)
         : (plainAmount(`${coins}`) ?? '0');
-      if (!amount) return; // There is no rate.
+      if (!amount) return this.refuseMax(UNKNOWN.rate);
       this.expression.set(amount);
+      if (!available) this.refuseMax(SHORTAGES[pendingAmount ? 'unconfirmed' : 'locked']);
     }
     this.finish({ useSendMax: true });
+  }
+
+  /** Tells why all that there is can't be sent. */
+  private refuseMax(reason: { title: string; msg: string }): void {
+    const title = this.translate.instant(reason.title);
+    const msg = this.translate.instant(reason.msg);
+    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
   }
 
   private pay(useSendMax: boolean): void {

@@ -19,6 +19,7 @@ import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
 import { WalletTabsPage } from '../../wallet-tabs/wallet-tabs.page';
+import { MEMO_LIMIT } from '../payment';
 import { ConfirmPage } from './confirm.page';
 
 /** Payments as people make them, with all but the screen: at the real wallet service. */
@@ -347,6 +348,31 @@ it('tries again when the fee is chosen once more after a failure', async () => {
   vi.spyOn(device.get(OverlayProvider), 'openModal').mockReturnValueOnce({ closed } as never);
   await page['chooseFeeLevel']();
   expect(page.canApprove()).toBe(true);
+});
+
+it.each([
+  ['that the balance can not cover', 'custom', '100000000', 'Insufficient funds for fee'],
+  ['while the service is down', 'urgent', null, 'The wallet service answered 503'],
+])('tells of a fee %s, and keeps the one before', async (_, newFeeLevel, customFeePerKB, text) => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  const { fee } = page.dryRun()!;
+  if (!customFeePerKB) await services.fail({ path: 'createTxProposal', status: 503, times: 1 });
+  const closed = Promise.resolve({ data: { newFeeLevel, customFeePerKB } });
+  vi.spyOn(device.get(OverlayProvider), 'openModal').mockReturnValueOnce({ closed } as never);
+  await page['chooseFeeLevel']();
+  expect(told).toEqual([text]);
+  expect(page.tx()!.feeLevelName).toBe('Normal');
+  await page.approve();
+  expect(await holdings(wallet)).toBe(3_900_000n - BigInt(fee));
+});
+
+it('takes as long a memo as can be typed, in any script', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const description = '한'.repeat(MEMO_LIMIT);
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000, description });
+  await ready(page);
 });
 
 it('pays no request that has expired, also after a sleep', async () => {

@@ -27,7 +27,8 @@ import { AddressProvider } from '../../../providers/address/address.provider';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
-import type { MultiRecipientItem, RecipientType } from '../payment';
+import { MEMO_LIMIT, type MultiRecipientItem, type RecipientType } from '../payment';
+import { SHORTAGES } from '../shortages';
 import { PaymentApproval } from './payment-approval';
 import type { PaymentRecord } from './payment-record';
 import { PaymentRecipient } from './payment-recipient.component';
@@ -107,6 +108,7 @@ export class ConfirmPage extends PaymentApproval {
   });
 
   protected readonly icons = { chevronDown, chevronUp, warning };
+  protected readonly memoLimit = MEMO_LIMIT;
   /** A contact is shown by the address, not by the name. */
   readonly showAddress = signal(false);
   /** Lists the recipients, if there are several. */
@@ -316,19 +318,17 @@ export class ConfirmPage extends PaymentApproval {
 
   private async tellInsufficientFunds(tx: PaymentRecord, wallet: Wallet): Promise<void> {
     if (this.showUseUnconfirmedMsg(tx, wallet)) {
-      const text = this.translate.instant(
-        'You do not have enough confirmed funds to make this payment. Wait for your pending transactions to confirm or enable "Use unconfirmed funds" in Advanced Settings.',
-      );
-      const title = this.translate.instant('No enough confirmed funds');
-      this.showErrorInfoSheet(text, title, true);
+      this.tellShortage('unconfirmed');
     } else if (await this.stack.isAbove('AmountPage')) {
       this.showInsufficientFundsInfoSheet(tx, wallet);
     } else {
-      const text = this.translate.instant(
-        'You are trying to send more funds than you have available. Make sure you do not have funds locked by pending transaction proposals.',
-      );
-      this.showErrorInfoSheet(text, this.translate.instant('Insufficient funds'), true);
+      this.tellShortage('locked');
     }
+  }
+
+  private tellShortage(shortage: keyof typeof SHORTAGES): void {
+    const { title, msg } = SHORTAGES[shortage];
+    this.showErrorInfoSheet(this.translate.instant(msg), this.translate.instant(title), true);
   }
 
   /** Whether the payment fails only because some funds are not confirmed yet. */

@@ -64,16 +64,24 @@ export abstract class FeeDecision extends PaymentPage {
 
   private async onFeeModalDismiss({ newFeeLevel, customFeePerKB }: ChosenFee): Promise<void> {
     const tx = this.tx()!;
+    const before = { ...tx };
+    const dryRunBefore = this.dryRun();
+    const usedCustomFee = this.usingCustomFee();
     this.usingCustomFee.set(newFeeLevel === 'custom');
     // Without a dry run, the last try has failed.
-    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee() && this.dryRun()) return;
+    if (newFeeLevel === tx.feeLevel && !this.usingCustomFee() && dryRunBefore) return;
     tx.feeLevel = newFeeLevel;
     tx.feeLevelName = this.feeProvider.getFeeOpts()[newFeeLevel];
     if (customFeePerKB) tx.feeRate = Number(customFeePerKB);
     try {
       await this.updateTx(tx, this.wallet, { clearCache: true });
     } catch (error) {
-      this.logger.warn('Could not build the payment with the chosen fee:', error);
+      if (dryRunBefore) {
+        // It can still be made as it was.
+        Object.assign(tx, before);
+        this.usingCustomFee.set(usedCustomFee);
+      }
+      this.showErrorInfoSheet(error);
     }
   }
 
@@ -106,8 +114,7 @@ export abstract class FeeDecision extends PaymentPage {
         const info = await this.getSendMaxInfo(tx, wallet);
         if (isOutdated()) return;
         if (info.amount <= 0) {
-          this.showErrorInfoSheet(this.translate.instant('Not enough funds for fee'));
-          return;
+          throw new Error(this.translate.instant('Not enough funds for fee'));
         }
         tx.sendMaxInfo = info;
         tx.amount = info.exact.amount;

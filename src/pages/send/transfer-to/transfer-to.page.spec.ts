@@ -5,6 +5,7 @@ import type { AddressBook } from '../../../providers/address-book/contacts';
 import { AddressProvider } from '../../../providers/address/address.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { TransferToPage } from './transfer-to.page';
 
 const ADDRESS = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
@@ -14,12 +15,14 @@ function wallet(name: string, facts?: object): Wallet {
   return { ...fields, ...facts } as Wallet;
 }
 
+const getAddress = vi.fn();
+
 function create(book: AddressBook, wallets: Wallet[] = []) {
   TestBed.configureTestingModule({
     providers: [
       { provide: AddressBookProvider, useValue: { list: () => Promise.resolve(book) } },
       { provide: ProfileProvider, useValue: { getWallets: () => wallets } },
-      { provide: WalletProvider, useValue: {} },
+      { provide: WalletProvider, useValue: { getAddress } },
     ],
   });
   const addresses = TestBed.inject(AddressProvider);
@@ -84,4 +87,16 @@ it('finds wallets and contacts by a part of their names', async () => {
   expect(page.hasContactsOrWallets()).toBe(true);
   expect(await search(ADDRESS)).toEqual(wallets);
   expect(page.hasContactsOrWallets()).toBe(false);
+});
+
+it('tells why a wallet can not be paid', async () => {
+  // jsdom lays nothing out.
+  Element.prototype.checkVisibility = () => true;
+  vi.spyOn(console, 'error').mockReturnValue();
+  getAddress.mockRejectedValue(new Error('Wallet needs backup'));
+  const { list, search } = create({}, [wallet('New', { needsBackup: true })]);
+  const showAlert = vi.spyOn(TestBed.inject(PopupProvider), 'showAlert').mockResolvedValue();
+  await search('');
+  list.querySelector<HTMLElement>('ion-item')!.click();
+  await vi.waitFor(() => expect(showAlert).toHaveBeenCalledWith('Error', 'Wallet needs backup'));
 });

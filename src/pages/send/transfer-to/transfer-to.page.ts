@@ -15,6 +15,8 @@ import { Overlay } from '../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 
 /** Someone who can be paid without an address being typed. */
@@ -71,6 +73,8 @@ export class TransferToPage {
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly stack = inject(PageStack, { optional: true });
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
   private readonly walletProvider = inject(WalletProvider);
 
   private readonly search = computed(() => this.searchInput().toLowerCase());
@@ -137,6 +141,8 @@ export class TransferToPage {
       else await this.popup.showAlert('Error - no address');
     } catch (error) {
       this.logger.error('Send: could not getAddress', error);
+      if (!this.element.checkVisibility()) return;
+      await this.popup.showAlert(this.translate.instant('Error'), this.twcError.msg(error));
     } finally {
       this.isOpening = false;
     }

@@ -22,6 +22,7 @@ import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { type Invoice, InvoiceProvider } from '../../../../providers/invoice/invoice.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
+import { MEMO_LIMIT } from '../../../send/payment';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { InvoicePaymentPage, toFeePerKb } from '../invoice-payment-page';
 
@@ -87,6 +88,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   });
 
   protected readonly icons = { chevronDown, chevronUp };
+  protected readonly memoLimit = MEMO_LIMIT;
 
   private readonly id = computed(() => this.invoiceId().split('?')[0]);
   private readonly invoices = inject(InvoiceProvider);
