@@ -38,18 +38,21 @@ async function open(page: Page): Promise<void> {
 }
 
 /** Gives the page of the service that tells the code. */
-async function logIn(page: Page): Promise<Page> {
+async function logIn(page: Page, isVerified = true): Promise<Page> {
   const login = page.waitForEvent('popup');
   await page.getByRole('button', { name: 'Connect to ShapeShift Account' }).click();
   const service = await login;
+  // Who was verified once stays so.
+  await service.getByLabel('Email').fill(`${isVerified}@example.com`);
+  await service.getByLabel('Verified').setChecked(isVerified);
   await service.getByRole('button', { name: 'Log in' }).click();
   return service;
 }
 
 /** Logs in at the service, and types the code that it gives. */
-async function connect(page: Page): Promise<void> {
+async function connect(page: Page, isVerified = true): Promise<void> {
   await open(page);
-  const service = await logIn(page);
+  const service = await logIn(page, isVerified);
   const code = await service.getByLabel('Code').inputValue();
   await service.close();
   await page.getByLabel('OAuth Code').fill(code);
@@ -203,6 +206,32 @@ test('who can not swap is told why, and goes back to the amount', async ({
   // Beside what the browser reports of the requests.
   const logged = errors.splice(0).filter((text) => text.startsWith('[error]'));
   expect(logged).toHaveLength(6);
+});
+
+test('who is not verified is led to it, or logs out', async ({ page, errors }) => {
+  await connect(page, false);
+  const question = page.getByRole('alertdialog');
+  await expect(question).toContainText('Do you want to verify your account now?');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await expect(page.locator('page-shapeshift')).toHaveCount(0);
+
+  await pushPage(page, 'ShapeshiftSettingsPage');
+  const settings = page.locator('page-shapeshift-settings');
+  await passTenSeconds(page);
+  await expect(settings).toContainText('Please complete your account verification');
+  await settings.getByRole('button', { name: 'Log out' }).click();
+  await question.getByRole('button', { name: 'Ok' }).click();
+  await expect(settings).toHaveCount(0);
+  await open(page);
+  await expect(page.locator('page-shapeshift')).toContainText('Sign Up for ShapeShift');
+
+  await pushPage(page, 'ShapeshiftSettingsPage');
+  await settings.getByRole('switch', { name: 'Show in Home' }).click();
+  await start(page);
+  await expect(page.getByText('Savings')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'ShapeShift', exact: true })).toHaveCount(0);
+  const logged = errors.splice(0);
+  expect(logged.filter((text) => !text.endsWith('unverified_account'))).toEqual([]);
 });
 
 test('a link back from a login counts only if the login began in the app', async ({ page }) => {
