@@ -44,6 +44,7 @@ it.each([
   [400, 'Sold out', { code: 'MERCHANT_REFUSED', message: 'Sold out' }],
   [400, { code: 'INVOICE_EXPIRED' }, { code: 'INVOICE_EXPIRED' }],
   [200, 'x'.repeat(20_000), { code: 'ERROR', message: 'The merchant gave no answer' }],
+  [502, '<h1>Bad Gateway</h1>', { code: 'ERROR', message: 'The merchant gave no answer' }],
   [302, '', { code: 'ERROR', message: 'The merchant gave no answer' }],
 ])('pays nothing when the merchant answers %i %j', async (status, body, refusal) => {
   answer = { status, body };

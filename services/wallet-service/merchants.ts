@@ -8,6 +8,7 @@ export class MerchantRefusal extends Error {
 
 const TIMEOUT = 30_000;
 const LONGEST_ANSWER = 10_000;
+const NO_ANSWER = 'The merchant gave no answer';
 
 interface MerchantAnswer {
   memo?: unknown;
@@ -39,10 +40,12 @@ export async function payMerchant(
     });
     text = await readText(response);
   } catch (cause) {
-    throw new errors.ERROR('The merchant gave no answer', { cause });
+    throw new errors.ERROR(NO_ANSWER, { cause });
   }
   const { memo, code, message } = parse(text);
   if (response.ok) return typeof memo === 'string' ? memo : undefined;
+  // A gateway speaks in place of the merchant, who may have taken the payment.
+  if ([502, 503, 504].includes(response.status)) throw new errors.ERROR(NO_ANSWER);
   if (code === 'INVOICE_EXPIRED' || code === 'UNCONFIRMED_INPUTS_NOT_ACCEPTED') {
     throw new errors[code]();
   }
