@@ -51,9 +51,12 @@ function readQuery(query: string): Partial<Record<string, string>> {
   }
 }
 
-/** Moves the point in the text, as multiplying would round. */
+/**
+ * Digits may stand on one side of the point only, by BIP 21. Moves the point in the text, as
+ * multiplying would round.
+ */
 function readAmount(text: string): number {
-  const [, whole, decimals = ''] = /^(\d+)(?:\.(\d{1,8})0*)?$/.exec(text) ?? [];
+  const [, whole, decimals = ''] = /^(?=\.?\d)(\d*)(?:\.(\d{0,8})0*)?$/.exec(text) ?? [];
   const amount = Number(whole + decimals.padEnd(8, '0'));
   if (!Number.isSafeInteger(amount)) throw new errors.ERROR('The payment link is malformed');
   return amount;

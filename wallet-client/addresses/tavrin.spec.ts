@@ -79,6 +79,8 @@ describe('payment links', () => {
     ['btc', `bitcoin://${btc}?amount=0.5`, { address: btc, amount: 50_000_000 }],
     ['btc', `BITCOIN:${btc}?amount=20.3`, { address: btc, amount: 2_030_000_000 }],
     ['btc', `bitcoin:${btc}?amount=0.123456780000`, { address: btc, amount: 12_345_678 }],
+    ['btc', `bitcoin:${btc}?amount=.5`, { address: btc, amount: 50_000_000 }],
+    ['btc', `bitcoin:${btc}?amount=50.`, { address: btc, amount: 5_000_000_000 }],
     ['btc', `bitcoin:${btc}?amount=0`, { address: btc, amount: 0 }],
     [
       'btc',
@@ -105,6 +107,8 @@ describe('payment links', () => {
     ['btc', `bitcoin:?amount=1`],
     ['btc', `bitcoin:${btc}x`],
     ['btc', `bitcoin:${btc}?amount=0,5`],
+    ['btc', `bitcoin:${btc}?amount=.`],
+    ['btc', `bitcoin:${btc}?amount=`],
     ['btc', `bitcoin:${btc}?amount=1e3`],
     ['btc', `bitcoin:${btc}?amount=0.000000001`],
     ['btc', `bitcoin:${btc}?amount=90071993`],
