@@ -129,7 +129,8 @@ export class WalletAddressesPage {
   private async loadAddresses(): Promise<void> {
     const wallet = this.wallet();
     try {
-      const addresses = await this.walletProvider.getMainAddresses(wallet, { doNotVerify: true });
+      // Verified, as people copy them to be paid there.
+      const addresses = await this.walletProvider.getMainAddresses(wallet);
       const { byAddress } = await this.walletProvider.getBalance(wallet);
       const funded = new Set(byAddress.map(({ address }) => address));
       const unused = addresses.filter(({ address }) => !funded.has(address));
