@@ -1,6 +1,7 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import type { PluginListenerHandle } from '@capacitor/core';
 import type { PushNotificationSchema } from '@capacitor/push-notifications';
+import { SystemQuestion } from '../system-question/system-question';
 
 /** What a push carries, all of it as text, and whether the user tapped it in the phone's tray. */
 export interface Push {
@@ -16,10 +17,18 @@ export interface Push {
 /** Messages that reach a phone while the app is closed. Only the phone build has them. */
 @Injectable({ providedIn: 'root' })
 export class PushMessaging {
-  /** The address of this phone. Undefined as long as the user does not allow messages. */
-  async getToken(): Promise<string | undefined> {
+  private readonly question = inject(SystemQuestion);
+
+  /**
+   * The address of this phone. Undefined as long as the user does not allow messages.
+   * @param mayAsk whether the phone may ask them now.
+   */
+  async getToken(mayAsk: boolean): Promise<string | undefined> {
     const { PushNotifications } = await import('@capacitor/push-notifications');
-    if ((await PushNotifications.requestPermissions()).receive !== 'granted') return undefined;
+    const { receive } = mayAsk
+      ? await this.question.ask(() => PushNotifications.requestPermissions())
+      : await PushNotifications.checkPermissions();
+    if (receive !== 'granted') return undefined;
 
     const listeners: Promise<PluginListenerHandle>[] = [];
     try {

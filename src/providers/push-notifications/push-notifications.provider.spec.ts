@@ -15,10 +15,10 @@ import { TwcProvider } from '../twc/twc.provider';
 import { PushNotificationsProvider } from './push-notifications.provider';
 
 /** The phone: its tokens in the order in which they are asked for, and what a test sends to it. */
-class Phone implements PushMessaging {
+class Phone implements Pick<PushMessaging, keyof PushMessaging> {
   readonly tokens: (string | undefined)[] = ['token'];
   receive!: (push: Push) => void;
-  readonly getToken = vi.fn(() => Promise.resolve(this.tokens.shift()));
+  readonly getToken = vi.fn((_mayAsk: boolean) => Promise.resolve(this.tokens.shift()));
   readonly clearAll = vi.fn(() => Promise.resolve());
   readonly listen = vi.fn((handler: (push: Push) => void) => {
     this.receive = handler;
@@ -153,7 +153,8 @@ it('asks for a token until there is one, or pushes are switched off', async () =
   await vi.advanceTimersByTimeAsync(9999);
   expect(phone.getToken).toHaveBeenCalledTimes(2);
   await vi.advanceTimersByTimeAsync(1);
-  expect(phone.getToken).toHaveBeenCalledTimes(3);
+  // The phone asks the user the first time only.
+  expect(phone.getToken.mock.calls).toEqual([[true], [false], [false]]);
   expect(phone.listen).toHaveBeenCalledOnce();
   pushes.disable();
 

@@ -33,9 +33,13 @@ export class PushNotificationsProvider {
 
   /** Starts in the background, if the user wants pushes. */
   init(): void {
+    this.requestToken(true);
+  }
+
+  private requestToken(mayAsk: boolean): void {
     if (!this.isWanted()) return;
     this.logger.debug('Starting push notification registration...');
-    this.messaging.getToken().then(
+    this.messaging.getToken(mayAsk).then(
       (token) => this.register(token),
       (error) => this.logger.warn('Could not register for push notifications:', error),
     );
@@ -43,7 +47,8 @@ export class PushNotificationsProvider {
 
   private register(token?: string): void {
     if (!token) {
-      setTimeout(() => this.init(), 5000);
+      // Who refused is asked no more, but may still allow it in the settings of the phone.
+      setTimeout(() => this.requestToken(false), 5000);
       return;
     }
     // The user may have changed their mind meanwhile.
