@@ -68,10 +68,12 @@ for (const [key, value, title, message] of [
   });
 }
 
-test('says so when a file of the app is missing', async ({ page, errors }) => {
+test('says so when a file of the app is missing', async ({ page, phone, errors }) => {
   await page.route('**/appConfig.json', (route) => route.fulfill({ status: 404 }));
   await page.goto('/');
   const alert = page.getByRole('alertdialog', { name: 'Could not initialize the app' });
   await expect(alert).toContainText("Error: assets/appConfig.json can't be read: 404");
+  // It would hide the message.
+  await expect.poll(() => phone.calls).toContain('SplashScreen.hide');
   errors.splice(0);
 });

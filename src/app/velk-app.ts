@@ -124,6 +124,7 @@ export class VelkApp implements AfterViewInit {
     } catch (error) {
       const message = textOf(error);
       this.logger.error(message, error instanceof Error ? error.stack : '');
+      void this.splashScreen.hide();
       void this.popup.showAlert('Could not initialize the app', message);
     }
   }
