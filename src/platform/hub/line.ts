@@ -96,7 +96,7 @@ export class Line {
     const wait = () => setTimeout(() => silence.abort(), patience * 1000);
     let timer = wait();
     try {
-      const signal = AbortSignal.any([this.ending.signal, silence.signal]);
+      const signal = anyOf([this.ending.signal, silence.signal]);
       const response = await fetch(this.urlOf('connect'), { signal });
       if (!response.ok) throw new Error(`The hub answered ${response.status}`);
       const reader = response.body!.getReader();
@@ -124,7 +124,7 @@ export class Line {
     const response = await fetch(this.urlOf(step), {
       method: data ? 'POST' : 'GET',
       body: data && new URLSearchParams({ data: JSON.stringify(data) }),
-      signal: AbortSignal.any([this.ending.signal, AbortSignal.timeout(REQUEST_TIMEOUT)]),
+      signal: anyOf([this.ending.signal, AbortSignal.timeout(REQUEST_TIMEOUT)]),
     });
     if (!response.ok) throw new Error(`The hub answered ${response.status}`);
     return (await response.json()) as Answer;
@@ -139,4 +139,15 @@ export class Line {
     });
     return `${this.url}/${step}?${query}`;
   }
+}
+
+/** Aborts with the first of them. Not every phone can combine signals by itself. */
+function anyOf(signals: AbortSignal[]): AbortSignal {
+  const first = new AbortController();
+  for (const signal of signals) {
+    const abort = () => first.abort(signal.reason);
+    if (signal.aborted) abort();
+    else signal.addEventListener('abort', abort, { signal: first.signal });
+  }
+  return first.signal;
 }

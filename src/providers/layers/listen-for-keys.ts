@@ -8,7 +8,7 @@ export function listenForKeys(handler: (event: KeyboardEvent) => void): void {
   const document = inject(DOCUMENT);
   const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const listener = (event: KeyboardEvent) => {
-    if (element.checkVisibility() && !element.closest('[inert]')) handler(event);
+    if (element.getClientRects().length && !element.closest('[inert]')) handler(event);
   };
   document.addEventListener('keydown', listener);
   inject(DestroyRef).onDestroy(() => document.removeEventListener('keydown', listener));

@@ -286,6 +286,6 @@ async function priceOf(request: (cb: Callback<Answer<Money>>) => void): Promise<
 
 /** From the whole address that the login has led to, or the bare code. */
 function readLogin(text: string): { code: string; state?: string | null } {
-  const query = URL.parse(text)?.searchParams;
-  return { code: query?.get('code') ?? text, state: query?.get('state') };
+  const query = new URLSearchParams(text.split(/[?#]/)[1]);
+  return { code: query.get('code') ?? text, state: query.get('state') };
 }

@@ -26,7 +26,7 @@ beforeEach(async () => {
     vi.spyOn(console, method).mockReturnValue();
   vi.stubGlobal('fetch', new RateSources().fetch);
   // jsdom lays nothing out.
-  Element.prototype.checkVisibility = () => true;
+  Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList;
   localStorage.clear();
   push.mockReset().mockResolvedValue(undefined);
   dismiss.mockReset();

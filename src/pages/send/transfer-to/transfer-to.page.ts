@@ -136,7 +136,7 @@ export class TransferToPage {
       const toAddress = await recipient.getAddress();
       this.logger.debug(`Got address: ${toAddress} | ${recipient.name}`);
       // Whoever pays someone else by now would take the amount asked for as that one's.
-      if (!this.element.checkVisibility()) return;
+      if (!this.element.getClientRects().length) return;
       if (toAddress) await this.openAmount(recipient, toAddress);
       else await this.popup.showAlert('Error - no address');
     } catch (error) {
