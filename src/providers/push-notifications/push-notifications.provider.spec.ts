@@ -18,7 +18,7 @@ import { PushNotificationsProvider } from './push-notifications.provider';
 class Phone implements Pick<PushMessaging, keyof PushMessaging> {
   readonly tokens: (string | undefined)[] = ['token'];
   receive!: (push: Push) => void;
-  readonly getToken = vi.fn((_mayAsk: boolean) => Promise.resolve(this.tokens.shift()));
+  readonly getToken = vi.fn<PushMessaging['getToken']>(() => Promise.resolve(this.tokens.shift()));
   readonly clearAll = vi.fn(() => Promise.resolve());
   readonly listen = vi.fn((handler: (push: Push) => void) => {
     this.receive = handler;
