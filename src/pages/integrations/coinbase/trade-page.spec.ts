@@ -140,6 +140,15 @@ it('goes on with the activity once the user comes back from another tab', async 
   await vi.waitFor(() => expect(stack.push.mock.calls[0]?.[0]).toBe('CoinbasePage'));
 });
 
+it('keeps the chosen wallet while the user looks at another tab', async () => {
+  const page = await open(BuyCoinbasePage);
+  const wallet = await device.createWallet({ coin: 'btc' });
+  page.onWalletSelect(wallet);
+  page.ionViewWillLeave();
+  page.ionViewWillEnter();
+  expect(page.wallet).toBe(wallet);
+});
+
 it('says that nothing was sent to who gives no password', async () => {
   const page = await open(SellCoinbasePage);
   device.user.password = 'secret';

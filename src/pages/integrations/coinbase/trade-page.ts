@@ -128,7 +128,9 @@ export abstract class TradePage extends PaymentPage {
       return;
     }
     this.wallets = this.findWallets();
-    if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
+    // After a look at another tab, the choice still holds.
+    const chosen = this.wallets.find(({ id }) => id === wallet?.id) ?? this.wallets.at(0);
+    if (chosen) this.onWalletSelect(chosen);
     else void this.showErrorAndBack(this.noWallet);
   }
 

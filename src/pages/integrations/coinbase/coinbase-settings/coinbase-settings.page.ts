@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, signal } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButton,
@@ -65,6 +65,7 @@ export class CoinbaseSettingsPage implements OnInit {
   private readonly config = inject(ConfigProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly logger = inject(Logger);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   private readonly stack = inject(PageStack);
 
@@ -103,7 +104,8 @@ export class CoinbaseSettingsPage implements OnInit {
       await this.popup.showAlert('Error connecting to Coinbase', exchangeErrorText(error));
       if (!isRevoked(error)) return;
       this.coinbase.logout();
-      await this.stack.popToRoot({ animated: false });
+      // The answer may come late, when the user is at something else.
+      if (!this.page.destroyed) await this.stack.popToRoot({ animated: false });
       return;
     }
     if (!link) {
