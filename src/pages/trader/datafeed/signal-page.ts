@@ -174,9 +174,10 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
     try {
       await this.feed.connect(pair.Exchange, pair.Symbol);
     } catch (error) {
-      this.logger.error(error);
       // Who leaves the page or chooses another pair has broken it off.
-      this.failed.set(SignalPage.shown.at(-1) === this && this.selectedPair() === pair);
+      if (SignalPage.shown.at(-1) !== this || this.selectedPair() !== pair) return;
+      this.logger.error(error);
+      this.failed.set(true);
       return;
     }
     clearTimeout(this.gaugeStart);
