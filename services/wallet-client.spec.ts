@@ -9,6 +9,7 @@ import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
 import { newPrivateKey } from '../wallet-client/signing';
 import { toNumber } from '../wallet-client/wire-amounts';
+import type { Fault } from './faults';
 import type { Services } from './start-services';
 import { ask, baseUrlOf, Person, startTestServices } from './testing';
 
@@ -19,6 +20,14 @@ beforeAll(async () => {
 });
 
 afterAll(() => services.stop());
+
+async function fail({ addresses }: Services, fault: Fault): Promise<void> {
+  await fetch(`${addresses.control}/faults`, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify([fault]),
+  });
+}
 
 describe.each([
   ['btc', '5000000', 1_000_000],
@@ -153,11 +162,7 @@ describe('a wallet of three, two of whom must sign', () => {
     const status = () => ask<Status>((done) => annThere.getStatus({}, done));
     await expect(status()).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
 
-    await fetch(`${other.addresses.control}/faults`, {
-      method: 'PUT',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify([{ path: 'joinWallet', times: 1, status: 500 }]),
-    });
+    await fail(other, { path: 'joinWallet', times: 1, status: 500 });
     await expect(ask((done) => annThere.recreateWallet(done))).rejects.toThrow('500');
     await expect(status(), 'half of it').rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
 
@@ -275,6 +280,16 @@ describe('importing', () => {
 
     const { clients } = await importWallets(ann.key.get().mnemonic!);
     expect(clients.map(({ credentials: { coin } }) => coin)).toEqual(['btc']);
+  });
+
+  it('finds no second wallet after the answer to the creation got lost', async () => {
+    await fail(services, { path: 'createWallet', times: 1, status: 500, afterWork: true });
+    const owner = new Person(services, 'btc');
+    await owner.create();
+    const { clients } = await importWallets(owner.key.get().mnemonic!);
+    expect(clients.map(({ credentials }) => credentials.walletId)).toEqual([
+      owner.client.credentials.walletId,
+    ]);
   });
 
   it('tells an unknown wallet apart', async () => {

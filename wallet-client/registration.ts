@@ -36,7 +36,14 @@ export async function createWallet(
     n,
     singleAddress,
   };
-  return completeCredentials(planned, await register(connection, planned));
+  const created = await register(connection, planned).catch(async (error: unknown) => {
+    if (error instanceof errors.VELKER_REGISTERED) throw error;
+    // Maybe only the answer got lost. Another try would make a second wallet beside this one.
+    const known = await connection.askAs(planned, 'getWallet', {}).catch(() => undefined);
+    if (known?.id !== planned.walletId) throw error;
+    return known;
+  });
+  return completeCredentials(planned, created);
 }
 
 function register(connection: Connection, credentials: Credentials): Promise<WireWallet> {
