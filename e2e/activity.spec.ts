@@ -136,3 +136,32 @@ test('trouble of the service is told beside the last balance, and ends with a ta
   await expect(activity.locator('.total')).toHaveText('0.25 BTC');
   expect(errors.splice(0).every((error) => error.includes('500'))).toBe(true);
 });
+
+test('a lost wallet is recreated, and a new address made, or the reason told why not', async ({
+  page,
+  services,
+  errors,
+}) => {
+  await open(page);
+  const activity = page.locator('page-wallet-details');
+  const alert = page.locator('ion-alert');
+  const lost = { path: '/getStatus', status: 404, body: { code: 'WALLET_NOT_FOUND' } };
+  const trouble = (path: string) => ({ path, status: 503 });
+
+  await control(services, '/faults', [trouble('/createAddress')]);
+  await activity.getByRole('button', { name: 'Generate new address' }).click();
+  await expect(alert).toContainText('Could not create address');
+  await alert.getByRole('button').click();
+
+  await control(services, '/faults', [lost, trouble('/getWallet')]);
+  await activity.locator('.total').click();
+  await activity.getByRole('button', { name: 'Tap to recreate' }).click();
+  await expect(alert).toContainText('The wallet service answered 503');
+  await alert.getByRole('button').click();
+
+  await control(services, '/faults', []);
+  await activity.getByRole('button', { name: 'Tap to recreate' }).click();
+  await expect(activity.locator('.recreate')).toHaveCount(0);
+  await expect(alert).toHaveCount(0);
+  expect(errors.splice(0).every((error) => /404|503/.test(error))).toBe(true);
+});

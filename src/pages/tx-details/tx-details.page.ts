@@ -318,8 +318,12 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   protected txConfirmNotificationChange(isWanted: boolean): void {
     const txid = this.txid();
     this.txNotification.set(isWanted);
-    if (isWanted) this.confirmNotification.subscribe(this.wallet, { txid });
-    else this.confirmNotification.unsubscribe(this.wallet, txid);
+    const change = isWanted
+      ? this.confirmNotification.subscribe(this.wallet, { txid })
+      : this.confirmNotification.unsubscribe(this.wallet, txid);
+    change.catch((error) =>
+      this.popup.showAlert(this.translate.instant('Error'), this.twcError.msg(error)),
+    );
   }
 
   // Outside pages

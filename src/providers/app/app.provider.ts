@@ -7,6 +7,7 @@ import { ConfigProvider } from '../config/config.provider';
 import { LanguageProvider } from '../language/language.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { SaveFailureProvider } from '../save-failure/save-failure.provider';
 
 export type Theme = 'theme-dark' | 'theme-light';
 
@@ -52,6 +53,7 @@ export class AppProvider {
   private readonly viewStore = inject(ViewStore);
   private readonly persistence = inject(PersistenceProvider);
   private readonly config = inject(ConfigProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly device = inject(Device);
   private readonly language = inject(LanguageProvider);
 
@@ -98,9 +100,7 @@ export class AppProvider {
 
   /** Keeps the theme for the next start. */
   saveStting(): void {
-    this.viewStore
-      .set('activeTheme', this.activeTheme)
-      .catch((error) => this.logger.error('Could not save the theme:', error));
+    this.viewStore.set('activeTheme', this.activeTheme).catch(this.saveFailure.tell);
   }
 
   private async getInfo(): Promise<void> {

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { MemoryPersistence } from '../persistence/testing';
+import { PopupProvider } from '../popup/popup.provider';
 import { ConfigProvider } from './config.provider';
 
 describe('ConfigProvider', () => {
@@ -118,12 +119,19 @@ describe('ConfigProvider', () => {
     expect(config.get()).toMatchObject({ lastNotificationsFor: { wallet: '100' } });
   });
 
-  it('tells who waits that the record could not be stored', async () => {
+  it('tells the user, and who waits, that the record could not be stored', async () => {
+    const showAlert = vi.spyOn(TestBed.inject(PopupProvider), 'showAlert');
+    showAlert.mockReturnValue(new Promise(() => undefined)); // The user reads on.
     await config.load();
     const { storage } = persistence as MemoryPersistence;
     vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
-    config.set({ log: { weight: 4 } });
-    expect(config.get().log.weight).toBe(4);
+    config.set({ lastNotificationsFor: { wallet: '1' } }, { inBackground: true });
     await expect(config.whenSaved()).rejects.toThrow('disk full');
+    expect(showAlert).not.toHaveBeenCalled();
+    config.set({ log: { weight: 4 } });
+    config.set({ log: { weight: 5 } });
+    expect(config.get().log.weight).toBe(5);
+    await expect(config.whenSaved()).rejects.toThrow('disk full');
+    expect(showAlert).toHaveBeenCalledExactlyOnceWith('Could not save the changes', 'disk full');
   });
 });

@@ -3,6 +3,7 @@ import type { CoinCode } from 'wallet-client/wire';
 import { DeepPartial, merge } from '../../models/merge';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { SaveFailureProvider } from '../save-failure/save-failure.provider';
 import { Config, configDefault } from './config-default';
 
 export interface CoinOpts {
@@ -19,6 +20,7 @@ export interface CoinOpts {
 export class ConfigProvider {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly configCache = signal<Config | undefined>(undefined);
   private saving = Promise.resolve();
   private writing?: Promise<void>;
@@ -52,8 +54,11 @@ export class ConfigProvider {
     return this.configCache()!;
   }
 
-  /** Merges a part of the record, or its JSON text, into the record, and stores that meanwhile. */
-  set(newOpts: DeepPartial<Config> | string): void {
+  /**
+   * Merges a part of the record, or its JSON text, into the record, and stores that meanwhile.
+   * @param opts.inBackground for what the user hasn't changed, and isn't told of.
+   */
+  set(newOpts: DeepPartial<Config> | string, opts: { inBackground?: boolean } = {}): void {
     const changes = (typeof newOpts === 'string' ? JSON.parse(newOpts) : newOpts) as object;
     const current = this.configCache();
     // Would store the defaults over what the user has chosen.
@@ -62,6 +67,7 @@ export class ConfigProvider {
     const config = merge(merge(this.copyDefaults(), current), changes) as Config;
     this.configCache.set(config);
     this.saving = this.save();
+    if (!opts.inBackground) this.saving.catch(this.saveFailure.tell);
   }
 
   /** Completes when all that was set is stored, and fails if it can't be. */

@@ -8,6 +8,7 @@ import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { SaveFailureProvider } from '../save-failure/save-failure.provider';
 import { WalletFilter, isWanted } from './wallet-filter';
 
 /** The wallets of this run by key, and what is stored for each beside the profile. */
@@ -17,6 +18,7 @@ export abstract class BoundWallets {
   protected readonly keys = inject(KeyProvider);
   protected readonly logger = inject(Logger);
   protected readonly persistence = inject(PersistenceProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly paths = inject(DerivationPathHelperProvider);
 
   /** By wallet id, in the order of the profile. Undefined as long as a wallet is being bound. */
@@ -62,13 +64,13 @@ export abstract class BoundWallets {
   }
 
   setWalletGroupName(keyId: string, name: string): void {
-    this.inBackground(this.persistence.setWalletGroupName(keyId, name));
+    this.persistence.setWalletGroupName(keyId, name).catch(this.saveFailure.tell);
     const group = this.walletsGroups.get(keyId);
     if (group) group.name = name;
   }
 
   setWalletOrder(walletId: string, index: number): void {
-    this.inBackground(this.persistence.setWalletOrder(walletId, index));
+    this.persistence.setWalletOrder(walletId, index).catch(this.saveFailure.tell);
     const wallet = this.getWallet(walletId);
     if (wallet) wallet.order = index;
   }
@@ -82,7 +84,7 @@ export abstract class BoundWallets {
   /** Notes that the recovery phrase of a key is backed up, now or at a given time. */
   setBackupGroupFlag(keyId?: string, timestamp?: number): void {
     if (!keyId) return;
-    this.inBackground(this.persistence.setBackupGroupFlag(keyId, timestamp));
+    this.persistence.setBackupGroupFlag(keyId, timestamp).catch(this.saveFailure.tell);
     const group = this.walletsGroups.get(keyId);
     if (group) group.needsBackup = false;
   }
@@ -91,7 +93,7 @@ export abstract class BoundWallets {
     const wallet = this.getWallet(walletId);
     if (!wallet) return;
     wallet.hidden = !wallet.hidden;
-    this.inBackground(this.persistence.setHideWalletFlag(walletId, wallet.hidden));
+    this.persistence.setHideWalletFlag(walletId, wallet.hidden).catch(this.saveFailure.tell);
   }
 
   toggleHideBalanceFlag(walletId: string): void {
@@ -244,6 +246,6 @@ export abstract class BoundWallets {
     const wallet = this.getWallet(walletId);
     if (!wallet) return;
     wallet.balanceHidden = hidden;
-    this.inBackground(this.persistence.setHideBalanceFlag(walletId, hidden));
+    this.persistence.setHideBalanceFlag(walletId, hidden).catch(this.saveFailure.tell);
   }
 }

@@ -113,7 +113,7 @@ export class ServiceNotifications {
   }
 
   private saveLastNotificationId(wallet: Wallet, id: string): void {
-    this.config.set({ lastNotificationsFor: { [wallet.id]: id } });
+    this.config.set({ lastNotificationsFor: { [wallet.id]: id } }, { inBackground: true });
   }
 
   /** Blocks of the test network come in bursts: of those in a period, only the last one passes. */

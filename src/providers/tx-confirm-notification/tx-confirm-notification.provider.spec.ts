@@ -23,8 +23,8 @@ it('lets the service tell of a confirmation, and knows what the user asked for',
   const confirmations = TestBed.inject(TxConfirmNotificationProvider);
   const isEnabled = () => confirmations.checkIfEnabled(txid);
   expect(await isEnabled()).toBe(false);
-  confirmations.subscribe(wallet, { txid });
-  await vi.waitFor(async () => expect(await isEnabled()).toBe(true));
+  await confirmations.subscribe(wallet, { txid });
+  expect(await isEnabled()).toBe(true);
 
   const heard: Notification[] = [];
   wallet.on('notification', (notification) => heard.push(notification));
@@ -34,9 +34,9 @@ it('lets the service tell of a confirmation, and knows what the user asked for',
   wallet.removeAllListeners();
 
   await services.fail({ status: 503 });
-  confirmations.unsubscribe(wallet, txid);
-  await vi.waitFor(async () => expect(await isEnabled()).toBe(false));
-  confirmations.subscribe(wallet, { txid });
-  await vi.waitFor(async () => expect(await isEnabled()).toBe(true));
+  await expect(confirmations.unsubscribe(wallet, txid)).rejects.toThrow('503');
+  expect(await isEnabled()).toBe(false);
+  await expect(confirmations.subscribe(wallet, { txid })).rejects.toThrow('503');
+  expect(await isEnabled()).toBe(true);
   services.leave();
 });

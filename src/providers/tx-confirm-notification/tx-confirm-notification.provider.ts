@@ -6,7 +6,7 @@ import { answerOf } from '../twc/answer-of';
 
 /**
  * Lets the wallet service tell when a transaction is confirmed. What the user asked for last is
- * stored, whatever the service says of it.
+ * stored, whatever the service says of it. Fails if either of them has.
  */
 @Injectable({ providedIn: 'root' })
 export class TxConfirmNotificationProvider {
@@ -27,23 +27,27 @@ export class TxConfirmNotificationProvider {
     }
   }
 
-  subscribe(wallet: Wallet, { txid }: { txid: string }): void {
-    void this.afterAnswer(
+  subscribe(wallet: Wallet, { txid }: { txid: string }): Promise<void> {
+    return this.afterAnswer(
       answerOf((done) => wallet.txConfirmationSubscribe({ txid }, done)),
       () => this.persistence.setTxConfirmNotification(txid, true),
     );
   }
 
-  unsubscribe(wallet: Wallet, txid: string): void {
-    void this.afterAnswer(
+  unsubscribe(wallet: Wallet, txid: string): Promise<void> {
+    return this.afterAnswer(
       answerOf((done) => wallet.txConfirmationUnsubscribe(txid, done)),
       () => this.persistence.removeTxConfirmNotification(txid),
     );
   }
 
   private async afterAnswer(answer: Promise<void>, store: () => Promise<void>): Promise<void> {
-    const log = (error: unknown) => this.logger.error(error);
-    await answer.catch(log);
-    await store().catch(log);
+    const [asking] = await Promise.allSettled([answer]);
+    const [storing] = await Promise.allSettled([store()]);
+    for (const result of [asking, storing]) {
+      if (result.status === 'fulfilled') continue;
+      this.logger.error(result.reason);
+      throw result.reason as Error;
+    }
   }
 }

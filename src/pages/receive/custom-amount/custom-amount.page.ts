@@ -20,6 +20,8 @@ import { ActionSheetProvider } from '../../../providers/action-sheet/action-shee
 import { Logger } from '../../../providers/logger/logger';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { Coin } from '../../../providers/wallet/coins';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
@@ -63,6 +65,8 @@ export class CustomAmountPage implements OnInit {
   private readonly share = inject(Share);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
   private readonly txFormat = inject(TxFormatProvider);
   private readonly walletProvider = inject(WalletProvider);
 
@@ -70,9 +74,12 @@ export class CustomAmountPage implements OnInit {
     this.logger.info('Loaded: CustomAmountPage');
     this.wallet = this.profile.getWallet(this.id());
     if (!this.wallet) return;
-    this.setRequest(this.wallet).catch((error) =>
-      this.logger.warn('Could not ask for a payment:', error),
-    );
+    this.setRequest(this.wallet).catch((error) => {
+      this.logger.warn('Could not ask for a payment:', error);
+      const title = this.translate.instant('Error');
+      const msg = this.twcError.msg(error);
+      void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    });
   }
 
   /** Leaves the amount as well. */

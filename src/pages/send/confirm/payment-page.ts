@@ -165,7 +165,8 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
       return false;
     }
     if (txid && this.config.get().confirmedTxsNotifications.enabled) {
-      this.txConfirmNotification.subscribe(wallet, { txid });
+      // Nobody asked for this one, and a failure is logged.
+      this.txConfirmNotification.subscribe(wallet, { txid }).catch(() => undefined);
     }
     const finishText = txid ? undefined : this.translate.instant('Proposal created');
     await this.openFinishModal(wallet, { finishText });

@@ -54,6 +54,19 @@ async function open() {
   };
 }
 
+it('says that there are no rates, and lists the currencies once there are', async () => {
+  await services.fail({ path: 'rates', status: 503 });
+  const fixture = TestBed.createComponent(AltCurrencyPage);
+  const text = async () => {
+    await fixture.componentInstance.ionViewWillEnter();
+    await fixture.whenStable();
+    return (fixture.nativeElement as HTMLElement).textContent;
+  };
+  expect(await text()).toContain("The currencies can't be loaded now.");
+  await services.fail();
+  expect(await text()).toContain('Australian Dollar');
+});
+
 it('shows more currencies by steps, and all that match a text', async () => {
   const page = await open();
   expect(page.lists().map(({ length }) => length)).toEqual([20]);

@@ -71,6 +71,7 @@ export class AltCurrencyPage {
   /** The newest first. These are not in the list of all. */
   protected readonly lastUsedAltCurrencyList = signal<readonly Currency[]>([]);
   private readonly completeAlternativeList = signal<readonly Currency[]>([]);
+  protected readonly failed = signal(false);
   private readonly searchedAltCurrency = signal('');
   private readonly rowCount = signal(0);
   protected readonly altCurrencyList = computed(() => {
@@ -88,6 +89,7 @@ export class AltCurrencyPage {
   }
 
   async ionViewWillEnter(): Promise<void> {
+    this.failed.set(false);
     const rates = this.rate.whenRatesAvailable('btc');
     const lastUsed = this.persistence.getLastCurrencyUsed().then((stored) => {
       this.lastUsedAltCurrencyList.set(Array.isArray(stored) ? stored : []);
@@ -96,6 +98,7 @@ export class AltCurrencyPage {
       await Promise.all([rates, lastUsed]);
     } catch (error) {
       this.logger.error('Could not list the currencies:', error);
+      this.failed.set(true);
       return;
     }
     const unused = [

@@ -12,6 +12,7 @@ import { RadioListComponent } from '../../../components/radio-list/radio-list.co
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ViewStore } from '../../../platform/view-store/view-store';
 import { Logger } from '../../../providers/logger/logger';
+import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 
 const ITEMS = ['FIAT', 'CRYPTO'] as const;
 
@@ -44,6 +45,7 @@ type Item = (typeof ITEMS)[number];
 })
 export class DefaultWalletCurrencyPage {
   private readonly logger = inject(Logger);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly stack = inject(PageStack);
   private readonly viewStore = inject(ViewStore);
 
@@ -61,9 +63,7 @@ export class DefaultWalletCurrencyPage {
   }
 
   protected select(item: Item): void {
-    this.viewStore
-      .set('FiatConverter', item === 'CRYPTO')
-      .catch((error) => this.logger.error('Could not save the default currency:', error));
+    this.viewStore.set('FiatConverter', item === 'CRYPTO').catch(this.saveFailure.tell);
     void this.stack.pop();
   }
 }

@@ -36,6 +36,7 @@ import { KeyProvider } from '../../../providers/key/key.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 
 /** The settings of a key and its wallets, or the list of the wallets that have none. */
@@ -76,6 +77,7 @@ export class WalletGroupSettingsPage {
   private readonly overlays = inject(OverlayProvider);
   private readonly paths = inject(DerivationPathHelperProvider);
   private readonly profile = inject(ProfileProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
@@ -198,9 +200,7 @@ export class WalletGroupSettingsPage {
   }
 
   private storeKey(): void {
-    this.keys
-      .addKey(this.keys.getKey(this.keyId()))
-      .catch((error) => this.logger.error('Could not store the key:', error));
+    this.keys.addKey(this.keys.getKey(this.keyId())).catch(this.saveFailure.tell);
   }
 
   private showErrorInfoSheet(error: unknown, title: string): void {

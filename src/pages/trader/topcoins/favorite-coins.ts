@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { ViewStore } from '../../../platform/view-store/view-store';
+import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 
 /** The market as a whole, and the coins that wallets hold. */
 export const DEFAULT_FAVORITES: readonly number[] = [76, 1, 3, 1653];
@@ -16,6 +17,7 @@ interface FavoriteCoin {
 export class FavoriteCoins {
   readonly fav = signal<readonly FavoriteCoin[]>([]);
 
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly store = inject(ViewStore);
 
   isFav(id: number): boolean {
@@ -46,6 +48,6 @@ export class FavoriteCoins {
     const stored = await this.store.get<FavoriteCoin[]>(KEY).catch(() => undefined);
     const list = update(stored ?? DEFAULT_FAVORITES.map((id) => ({ id })));
     this.fav.set(list);
-    await this.store.set(KEY, list).catch(() => undefined); // It still holds on this screen.
+    await this.store.set(KEY, list).catch(this.saveFailure.tell);
   }
 }

@@ -43,6 +43,7 @@ import {
   PersistenceProvider,
 } from '../../../providers/persistence/persistence.provider';
 import { RateProvider } from '../../../providers/rate/rate.provider';
+import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 import {
   type TopCoin,
   TraderProvider,
@@ -115,6 +116,7 @@ export class TopcoinsPage implements OnDestroy {
   private readonly overlays = inject(OverlayProvider);
   private readonly persistence = inject(PersistenceProvider);
   private readonly rates = inject(RateProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly stack = inject(PageStack);
   private readonly toasts = inject(ToastController);
   private readonly trader = inject(TraderProvider);
@@ -299,9 +301,7 @@ export class TopcoinsPage implements OnDestroy {
     }).closed;
     if (!currency) return;
     this.selectedCurrency.set(currency);
-    await this.persistence
-      .setLastTopCoinsCurrencyUsed(currency)
-      .catch((error) => this.logger.error('Could not keep the chosen currency:', error));
+    await this.persistence.setLastTopCoinsCurrencyUsed(currency).catch(this.saveFailure.tell);
   }
 
   // Favourites

@@ -39,6 +39,7 @@ import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.prov
 import { Logger } from '../../../../providers/logger/logger';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { forbidPictures } from '../../../../providers/privacy/forbid-pictures';
+import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
 import { BarCodeComponent } from './bar-code/bar-code';
 import { CardTermsComponent } from './card-terms/card-terms';
 import { PrintableCardComponent } from './printable-card/printable-card';
@@ -98,6 +99,7 @@ export class CardDetailsPage implements OnInit {
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly shareSheet = inject(Share);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
@@ -178,7 +180,7 @@ export class CardDetailsPage implements OnInit {
   protected openArchiveSheet(): void {
     const sheet = this.sheets.createInfoSheet('archive-gift-card');
     sheet.onDidDismiss((isConfirmed) => {
-      if (isConfirmed) void this.archive();
+      if (isConfirmed) this.archive().catch(this.saveFailure.tell);
     });
     void sheet.present();
   }
@@ -194,7 +196,7 @@ export class CardDetailsPage implements OnInit {
     });
     sheet.onDidDismiss((option) => {
       if (option === 'archive') this.openArchiveSheet();
-      else if (option === 'unarchive') void this.unarchive();
+      else if (option === 'unarchive') this.unarchive().catch(this.saveFailure.tell);
       else if (option === 'view-invoice') this.openExternalLink(card.invoiceUrl);
       else if (option === 'share-code') this.shareCode();
       // The sheet must be gone from the page by then.

@@ -26,6 +26,7 @@ import {
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
 import { Logger } from '../../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
+import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
 import { BrandIcon } from '../brand-icon';
 import { getPrimaryCatalogCurrency, groupCardsByBrand } from './brands';
 import { type GiftCardAction, GiftCardItem } from './gift-card-item/gift-card-item';
@@ -59,6 +60,7 @@ export class HomeGiftCards implements OnInit {
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly destroyRef = inject(DestroyRef);
@@ -146,7 +148,7 @@ export class HomeGiftCards implements OnInit {
       ? this.sheets.createInfoSheet('archive-gift-card')
       : this.sheets.createInfoSheet('archive-all-gift-cards', { brand });
     sheet.onDidDismiss((isConfirmed) => {
-      if (isConfirmed) void this.giftCards.archiveAllCards(cardName);
+      if (isConfirmed) this.giftCards.archiveAllCards(cardName).catch(this.saveFailure.tell);
     });
     void sheet.present();
   }

@@ -8,6 +8,7 @@ import { ActionSheetProvider } from '../../../../providers/action-sheet/action-s
 import type { CardConfig, GiftCard } from '../../../../providers/gift-card/gift-card';
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
 import { Logger } from '../../../../providers/logger/logger';
+import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
 import { WideHeaderPage } from '../../../templates/wide-header-page/wide-header-page';
 import { CardListItemComponent } from './card-list-item/card-list-item';
 
@@ -33,6 +34,7 @@ export class PurchasedCardsPage implements OnInit {
   protected readonly icons = { add };
   protected readonly giftCards = inject(GiftCardProvider);
   protected readonly logger = inject(Logger);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
 
@@ -74,7 +76,9 @@ export class PurchasedCardsPage implements OnInit {
     const { displayName: brand, name } = this.cardConfig()!;
     const sheet = this.sheets.createInfoSheet('archive-all-gift-cards', { brand });
     sheet.onDidDismiss((isConfirmed) => {
-      if (isConfirmed) void this.stack.pop().then(() => this.giftCards.archiveAllCards(name));
+      if (!isConfirmed) return;
+      const archiving = this.stack.pop().then(() => this.giftCards.archiveAllCards(name));
+      archiving.catch(this.saveFailure.tell);
     });
     void sheet.present();
   }

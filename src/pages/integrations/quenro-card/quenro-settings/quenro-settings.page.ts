@@ -22,6 +22,7 @@ import {
   type StoredCard,
 } from '../../../../providers/quenro-card/quenro-card.provider';
 import { QuenroAccountProvider } from '../../../../providers/quenro-account/quenro-account.provider';
+import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
 
 /** Unlinks a payment card or its account. Without a card, it says whether the home screen offers one. */
 @Component({
@@ -50,6 +51,7 @@ export class QuenroSettingsPage {
   private readonly config = inject(ConfigProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly popup = inject(PopupProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly stack = inject(PageStack);
 
   private readonly serviceName = 'debitcard';
@@ -87,7 +89,8 @@ export class QuenroSettingsPage {
     );
     if (!agreed) return;
     this.accounts.removeAccount(email, (error) => {
-      if (!error) void this.stack.pop();
+      if (error) this.saveFailure.tell(error);
+      else void this.stack.pop();
     });
   }
 

@@ -22,6 +22,7 @@ import {
   ShapeshiftProvider,
   type ShapeshiftUser,
 } from '../../../../providers/shapeshift/shapeshift.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { WideHeaderPage } from '../../../templates/wide-header-page/wide-header-page';
 
 /** Shows the account at the service that swaps coins, and ends the link to it. */
@@ -50,6 +51,7 @@ export class ShapeshiftSettingsPage {
   private readonly shapeshift = inject(ShapeshiftProvider);
   private readonly stack = inject(PageStack);
   private readonly statusBar = inject(StatusBar);
+  private readonly translate = inject(TranslateProvider);
 
   private readonly serviceName = 'shapeshift';
   protected readonly headerColor = '#0d172c';
@@ -71,6 +73,9 @@ export class ShapeshiftSettingsPage {
       if (!error) return;
       this.logger.error('Could not connect to ShapeShift:', error);
       this.unverifiedAccount.set(error === 'unverified_account');
+      if (this.unverifiedAccount()) return;
+      const title = this.translate.instant('Error connecting to ShapeShift');
+      void this.popup.showAlert(title, this.shapeshift.parseError({ error }));
     });
   }
 

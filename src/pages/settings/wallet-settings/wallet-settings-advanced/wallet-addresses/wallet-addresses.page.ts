@@ -111,7 +111,11 @@ export class WalletAddressesPage {
   /** Finds funds on addresses that the service doesn't watch. The wallet tells of the search. */
   protected async scan(): Promise<void> {
     const wallet = this.wallet();
-    this.walletProvider.startScan(wallet).catch((error) => this.logger.warn(error));
+    this.walletProvider.startScan(wallet).catch((error) => {
+      this.logger.warn(error);
+      const title = this.translate.instant('Error scanning funds:');
+      return this.popup.showAlert(title, this.twcError.msg(error));
+    });
     await this.stack.popToRoot();
     setTimeout(() => this.events.publish('OpenWallet', wallet), 1000);
   }

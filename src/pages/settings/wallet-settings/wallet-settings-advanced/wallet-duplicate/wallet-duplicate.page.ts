@@ -200,7 +200,11 @@ export class WalletDuplicatePage {
       const created = await this.profile.createWallet(false, opts);
       this.register(created);
       await this.addVelkers(source, created);
-      this.walletProvider.startScan(created).catch((error) => this.logger.warn(error));
+      this.walletProvider.startScan(created).catch((error) => {
+        this.logger.warn(error);
+        const title = this.translate.instant('Error scanning funds:');
+        return this.popup.showAlert(title, this.twcError.msg(error));
+      });
     }
   }
 

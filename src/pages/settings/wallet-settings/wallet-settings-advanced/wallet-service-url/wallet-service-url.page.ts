@@ -139,7 +139,8 @@ export class WalletServiceUrlPage {
     this.events.publish('Local/ConfigUpdate', { walletId });
     await this.stack.popToRoot();
     // What isn't stored by then would be lost.
-    await Promise.allSettled([this.config.whenSaved(), marking]);
+    const [saving] = await Promise.allSettled([this.config.whenSaved(), marking]);
+    if (saving.status === 'rejected') return; // The user is told.
     this.appWindow.reload();
     await this.splashScreen.show();
   }

@@ -18,6 +18,7 @@ import { EventsProvider } from '../../../../../providers/events/events.provider'
 import { Logger } from '../../../../../providers/logger/logger';
 import { PlatformProvider } from '../../../../../providers/platform/platform.provider';
 import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
+import { SaveFailureProvider } from '../../../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
 import { toCsv } from './history-csv';
@@ -78,6 +79,7 @@ export class WalletTransactionHistoryPage {
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly walletProvider = inject(WalletProvider);
@@ -139,9 +141,7 @@ export class WalletTransactionHistoryPage {
   protected async clearTransactionHistory(): Promise<void> {
     const wallet = this.wallet();
     this.logger.info('Removing Transaction history', wallet.id);
-    this.walletProvider
-      .clearTxHistory(wallet)
-      .catch((error) => this.logger.error('Could not remove the history:', error));
+    this.walletProvider.clearTxHistory(wallet).catch(this.saveFailure.tell);
     this.logger.info('Transaction history cleared for :', wallet.id);
     await this.stack.popToRoot();
     setTimeout(() => this.events.publish('OpenWallet', wallet), 1000);
