@@ -36,6 +36,11 @@ export class BuyCoinbasePage extends TradePage {
   /** Bitcoin from the first choice of a wallet on, so that the fee is checked on what is bought. */
   private bitcoin?: string;
 
+  constructor() {
+    super();
+    this.logger.info('Loaded: BuyCoinbasePage');
+  }
+
   protected override findWallets(): Wallet[] {
     const network = this.coinbase.getNetwork();
     return this.profileProvider.getWallets({ onlyComplete: true, network, coin: this.coin() });

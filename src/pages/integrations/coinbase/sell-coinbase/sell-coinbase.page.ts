@@ -41,6 +41,7 @@ export class SellCoinbasePage extends TradePage {
 
   constructor() {
     super();
+    this.logger.info('Loaded: SellCoinbasePage');
     this.selectedPriceSensitivity.set(this.coinbase.selectedPriceSensitivity);
   }
 
