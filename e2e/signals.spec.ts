@@ -121,6 +121,15 @@ test('signals that failed are asked for again', async ({ errors, page, services 
   expect(errors.splice(0).join()).toContain('Failed to start');
 });
 
+test('whoever leaves before the feed begins has broken nothing', async ({ page, services }) => {
+  await page.route('**/negotiate?*', () => undefined); // Never answered.
+  const asked = page.waitForRequest('**/negotiate?*');
+  const signals = await openSignals(page, services, 'ETH');
+  await asked;
+  await signals.getByRole('button', { name: 'back' }).click();
+  await expect(signals).toHaveCount(0);
+});
+
 test('a star marks the coin for the list of top coins', async ({ page, services }) => {
   const signals = await openSignals(page, services, 'LTC');
   await signals.getByRole('button', { name: 'Add to favorites' }).click();
