@@ -101,14 +101,20 @@ test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => 
 
   const swap = page.locator('page-shapeshift ion-item');
   await expect(swap).toHaveText(/BTC to BCH\s*Pending\s*0\.01 BTC/);
+  const details = page.locator('page-shapeshift-details');
+  await swap.click();
+  await details.getByRole('button', { name: 'Close' }).click();
+  await swap.click();
+  // The list is read once more beneath the details.
+  const answer = page.waitForResponse(/token\/details/);
+  await passTenSeconds(page);
+  await (await answer).finished();
   await expect(async () => {
     await mine(services, 'btc');
     await passTenSeconds(page); // News are asked for now and then.
-    await expect(swap).toContainText('Completed', { timeout: 3000 });
-  }).toPass();
-
-  await swap.click();
-  const details = page.locator('page-shapeshift-details');
+    await expect(details).toContainText('Completed', { timeout: 3000 });
+  }).toPass({ timeout: 20_000 });
+  await expect(swap).toContainText('Completed');
   await expect(details).toContainText(/Withdraw.*Amount\s*\d\.\d+ BCH/s);
   await details.getByRole('button', { name: 'Remove' }).click();
   await expect(details).toHaveCount(0);

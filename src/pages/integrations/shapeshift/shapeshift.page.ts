@@ -245,11 +245,19 @@ export class ShapeshiftPage {
     this.shapeshift.getShapeshift((error, shifts) => {
       done?.();
       if (error) this.logger.error('Could not read the swaps:', error);
-      // The details of one may be open when its status changes.
-      for (const shift of Object.values(shifts ?? {})) withSignalFields(shift, toStatus(shift));
-      if (shifts) this.shifts.set(shifts);
+      if (shifts) this.shifts.set(this.keepRecords(shifts));
       this.updateShift();
     });
+  }
+
+  /** The details of a swap may be open, and follow the record that they were given. */
+  private keepRecords(shifts: ShiftMap): ShiftMap {
+    const known = new Map(Object.entries(this.shifts()));
+    const keep = (shift: ShiftRecord) =>
+      Object.assign(known.get(shift.address) ?? withSignalFields({}, toStatus(shift)), shift);
+    return Object.fromEntries(
+      Object.entries(shifts).map(([address, shift]) => [address, keep(shift)]),
+    );
   }
 
   private readonly onEvent = (_walletId: string, type: string): void => {
