@@ -25,9 +25,11 @@ export class PushMessaging {
    */
   async getToken(mayAsk: boolean): Promise<string | undefined> {
     const { PushNotifications } = await import('@capacitor/push-notifications');
-    const { receive } = mayAsk
-      ? await this.question.ask(() => PushNotifications.requestPermissions())
-      : await PushNotifications.checkPermissions();
+    let { receive } = await PushNotifications.checkPermissions();
+    if (mayAsk && receive.startsWith('prompt')) {
+      const ask = () => PushNotifications.requestPermissions();
+      ({ receive } = await this.question.ask(ask));
+    }
     if (receive !== 'granted') return undefined;
 
     const listeners: Promise<PluginListenerHandle>[] = [];
