@@ -16,6 +16,8 @@ export const desktop = {
   login: undefined as BrowserWindow | undefined,
   /** Asks for a window as the page does. */
   openWindow: undefined as unknown as WindowOpenHandler,
+  /** Asks for the use of something, such as the camera, as a page does. */
+  mayUse: undefined as unknown as (page: object, what: string) => boolean,
   /** Asks for a file as the page does. */
   request: undefined as unknown as (request: { url: string }) => Promise<Response>,
 };
@@ -47,6 +49,10 @@ export class BrowserWindow extends EventEmitter {
     send: (channel: string, ...args: unknown[]) => ipcRenderer.emit(channel, {}, ...args),
     setWindowOpenHandler: (handler: WindowOpenHandler) => {
       if (this.options.webPreferences.preload) desktop.openWindow = handler;
+    },
+    session: {
+      setPermissionRequestHandler: vi.fn(),
+      setPermissionCheckHandler: (handler: typeof desktop.mayUse) => (desktop.mayUse = handler),
     },
     getTitle: () => 'Log in',
     getURL: () => this.url,

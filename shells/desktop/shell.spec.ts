@@ -73,6 +73,8 @@ it('opens a window for a login, and tells of its pages', () => {
   const close = desktop.bridge.openLogin(url, onPage);
   desktop.login!.webContents.emit('did-finish-load');
   expect(onPage.mock.calls).toEqual([[{ title: 'Log in', url }]]);
+  const pages = [desktop.window.webContents, desktop.login!.webContents];
+  expect(pages.map((page) => desktop.mayUse(page, 'media'))).toEqual([true, false]);
   close();
   expect(desktop.login).toBeUndefined();
 });

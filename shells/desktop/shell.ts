@@ -84,6 +84,11 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
     webPreferences: { preload: files.preload, contextIsolation: true, sandbox: true },
   });
   const { webContents } = window;
+  // Or Electron would give the pages of a login all that they ask for, such as the camera.
+  webContents.session.setPermissionRequestHandler((asking, _permission, answer) =>
+    answer(asking === webContents),
+  );
+  webContents.session.setPermissionCheckHandler((asking) => asking === webContents);
   window.on('focus', () => webContents.send('focus'));
   webContents.on('will-navigate', (event) => {
     if (!event.url.startsWith(`${ORIGIN}/`)) event.preventDefault();
