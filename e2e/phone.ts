@@ -107,8 +107,8 @@ export class Phone {
     StatusBar: {
       show: () => undefined,
       setBackgroundColor: () => undefined,
-      setStyle: () => undefined,
     },
+    SystemBars: { setStyle: () => undefined },
   };
 
   constructor(private readonly page: Page) {}

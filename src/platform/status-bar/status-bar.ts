@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { SystemBars, SystemBarsStyle, SystemBarType } from '@capacitor/core';
 import { isPhoneShell } from '../build/build';
 
 type Plugin = typeof import('@capacitor/status-bar');
@@ -20,22 +21,27 @@ export class StatusBar {
   /** Text that can be read on the app's own ground, in either theme. */
   styleDefault(): Promise<void> {
     const theme = getComputedStyle(document.documentElement);
-    return onPhone(async ({ StatusBar: bar, Style }) => {
-      await bar.setStyle({ style: theme.colorScheme === 'light' ? Style.Light : Style.Dark });
+    return onPhone(async ({ StatusBar: bar }) => {
+      await setStyle(theme.colorScheme === 'light' ? SystemBarsStyle.Light : SystemBarsStyle.Dark);
       await bar.setBackgroundColor({ color: theme.getPropertyValue('--page') });
     });
   }
 
   styleLightContent(): Promise<void> {
-    return onPhone(({ StatusBar: bar, Style }) => bar.setStyle({ style: Style.Dark }));
+    return onPhone(() => setStyle(SystemBarsStyle.Dark));
   }
 
   styleBlackOpaque(): Promise<void> {
-    return onPhone(async ({ StatusBar: bar, Style }) => {
-      await bar.setStyle({ style: Style.Dark });
+    return onPhone(async ({ StatusBar: bar }) => {
+      await setStyle(SystemBarsStyle.Dark);
       await bar.setBackgroundColor({ color: '#000000' });
     });
   }
+}
+
+/** Android asks this plugin last which style to keep, for example when the evening theme comes on. */
+function setStyle(style: SystemBarsStyle): Promise<void> {
+  return SystemBars.setStyle({ style, bar: SystemBarType.StatusBar });
 }
 
 async function onPhone(step: (plugin: Plugin) => Promise<void>): Promise<void> {
