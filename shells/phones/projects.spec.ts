@@ -40,6 +40,9 @@ it('tells Android how to start the app, and what it may use', async () => {
   expect(values('queries data', 'scheme')).toEqual(SHARE_SCHEMES);
   expect(values('activity', 'screenOrientation')).toEqual(['portrait']);
   expect(values('application', 'allowBackup')).toEqual(['false']);
+  for (const rules of ['dataExtractionRules', 'networkSecurityConfig']) {
+    await readXml(`android/app/src/main/res/${values('application', rules)[0]!.slice(1)}.xml`);
+  }
   expect(values('uses-permission', 'name')).toEqual(
     ['INTERNET', 'CAMERA', 'POST_NOTIFICATIONS', 'USE_BIOMETRIC'].map(
       (name) => `android.permission.${name}`,
@@ -51,6 +54,14 @@ it('tells Android how to start the app, and what it may use', async () => {
   expect(gradle).toMatch(/versionCode 1002003\s+versionName "1.2.3"/);
   const strings = await readXml('android/app/src/main/res/values/strings.xml');
   expect(strings.querySelector('[name="app_name"]')?.textContent).toBe('Fernwick');
+
+  const plugins = await readFile(
+    join(root, 'android/app/src/main/assets/capacitor.plugins.json'),
+    'utf8',
+  );
+  expect(plugins).toContain('@capacitor/app');
+  // Nobody has put its keys there.
+  expect(plugins).not.toContain('push-notifications');
 });
 
 it('tells iOS how to start the app, and what it may use', async () => {

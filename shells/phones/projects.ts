@@ -1,5 +1,7 @@
-import { readFile, rm, writeFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { copyFile, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import capacitor, { PUSH_KEYS } from '../../capacitor.config';
 import { finish, ROOT, startNode } from '../../scripts/processes.mjs';
 import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 
@@ -8,18 +10,66 @@ const PERMISSIONS = {
   NSFaceIDUsageDescription: 'Fernwick uses Face ID to keep others out of your wallets.',
 };
 
+/** What Android leaves out when it moves an app to another phone: everything. */
+const TRANSFER_RULES = `<?xml version="1.0" encoding="utf-8"?>
+<data-extraction-rules>
+    <device-transfer>
+        <exclude domain="root" path="." />
+        <exclude domain="file" path="." />
+        <exclude domain="database" path="." />
+        <exclude domain="sharedpref" path="." />
+        <exclude domain="external" path="." />
+    </device-transfer>
+</data-extraction-rules>
+`;
+
+/** The services that run beside the app have no certificate. */
+const NETWORK_RULES = `<?xml version="1.0" encoding="utf-8"?>
+<network-security-config>
+    <domain-config cleartextTrafficPermitted="true">
+        <domain>127.0.0.1</domain>
+        <domain>localhost</domain>
+    </domain-config>
+</network-security-config>
+`;
+
+const ACTIVITY = `package ${capacitor.appId};
+
+import android.content.Intent;
+import android.os.Bundle;
+import com.getcapacitor.BridgeActivity;
+
+public class MainActivity extends BridgeActivity {
+
+    @Override
+    protected void onCreate(Bundle savedInstanceState) {
+        boolean wasOpenedFromHistory =
+            (getIntent().getFlags() & Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY) != 0;
+        // Android brings the app back with the link that once started it, which may ask for a payment.
+        if (savedInstanceState != null || wasOpenedFromHistory) {
+            setIntent(new Intent(Intent.ACTION_MAIN));
+        }
+        super.onCreate(savedInstanceState);
+    }
+}
+`;
+
 /** Makes the native projects `android` and `ios` anew from the settings of the project in `root`. */
 export async function makeProjects(root: string, version: string): Promise<void> {
   for (const platform of ['android', 'ios']) {
     await rm(join(root, platform), { recursive: true, force: true });
-    const capacitor = join(ROOT, 'node_modules/@capacitor/cli/bin/capacitor');
-    const add = startNode([capacitor, 'add', platform], {
+    const cli = join(ROOT, 'node_modules/@capacitor/cli/bin/capacitor');
+    const add = startNode([cli, 'add', platform], {
       cwd: root,
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     await finish(add, `The ${platform} project could not be made.`);
   }
   await configureAndroid(join(root, 'android'), version);
+  const pushKeys = join(root, PUSH_KEYS);
+  if (existsSync(pushKeys)) {
+    await copyFile(pushKeys, join(root, 'android/app/google-services.json'));
+  }
   await configureIos(join(root, 'ios/App'), version);
 }
 
@@ -42,9 +92,18 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
         </intent>`,
   );
   const queries = `<queries>\n        ${sharing.join('\n        ')}\n    </queries>`;
-  await change(join(folder, 'app/src/main/AndroidManifest.xml'), [
-    // A backup would be of no use: the key that seals the wallets never leaves the phone.
-    ['android:allowBackup="true"', 'android:allowBackup="false"'],
+  const main = join(folder, 'app/src/main');
+  const rules = `android:dataExtractionRules="@xml/transfer_rules"
+        android:networkSecurityConfig="@xml/network_rules"`;
+  await writeFile(join(main, 'res/xml/transfer_rules.xml'), TRANSFER_RULES);
+  await writeFile(join(main, 'res/xml/network_rules.xml'), NETWORK_RULES);
+  await writeFile(
+    join(main, 'java', ...capacitor.appId!.split('.'), 'MainActivity.java'),
+    ACTIVITY,
+  );
+  await change(join(main, 'AndroidManifest.xml'), [
+    // A copy would be of no use: the key that seals the wallets never leaves the phone.
+    ['android:allowBackup="true"', `android:allowBackup="false"\n        ${rules}`],
     ['android:name=".MainActivity"', '$&\n            android:screenOrientation="portrait"'],
     ['</intent-filter>', `$&\n\n            ${links}`],
     ['</manifest>', `\n    ${permissions}\n\n    ${queries}\n$&`],
@@ -54,8 +113,13 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
     ['versionCode 1', `versionCode ${(major * 1000 + minor) * 1000 + patch}`],
     ['versionName "1.0"', `versionName "${version}"`],
   ]);
-  await change(join(folder, 'app/src/main/res/values/ic_launcher_background.xml'), [
-    ['#FFFFFF', '#14245E'],
+  await change(join(main, 'res/values/ic_launcher_background.xml'), [['#FFFFFF', '#14245E']]);
+  const item = (name: string) =>
+    `$&\n        <item name="${name}">${capacitor.backgroundColor}</item>`;
+  await change(join(main, 'res/values/styles.xml'), [
+    // Older web views leave the ground beneath the clock and the buttons to the window.
+    [/<item name="android:background">@null.*/, item('android:windowBackground')],
+    [/<item name="android:background">@drawable.*/, item('windowSplashScreenBackground')],
   ]);
 }
 
@@ -76,10 +140,17 @@ async function configureIos(folder: string, version: string): Promise<void> {
   const sharing = SHARE_SCHEMES.map((scheme) => `<string>${scheme}</string>`);
   entries.push(`<key>LSApplicationQueriesSchemes</key>\n\t<array>${sharing.join('')}</array>`);
   entries.push('<key>UIRequiresFullScreen</key>\n\t<true/>');
+  // The services that run beside the app have no certificate.
+  entries.push(`<key>NSAppTransportSecurity</key>
+	<dict>
+		<key>NSAllowsLocalNetworking</key>
+		<true/>
+	</dict>`);
   await change(join(folder, 'App/Info.plist'), [
     [/\s*<string>UIInterfaceOrientation(Landscape\w+|PortraitUpsideDown)<\/string>/g, ''],
     [/<\/dict>\s*<\/plist>/, `\t${entries.join('\n\t')}\n$&`],
   ]);
+  // Xcode itself turns "development" into "production" for the store.
   await writeFile(
     join(folder, 'App/App.entitlements'),
     `<?xml version="1.0" encoding="UTF-8"?>
@@ -87,13 +158,15 @@ async function configureIos(folder: string, version: string): Promise<void> {
 <plist version="1.0">
 <dict>
 	<key>aps-environment</key>
-	<string>production</string>
+	<string>development</string>
 </dict>
 </plist>
 `,
   );
   await change(join(folder, 'App.xcodeproj/project.pbxproj'), [
     [/MARKETING_VERSION = 1\.0;/g, `MARKETING_VERSION = ${version};`],
+    // The first whose web view can run the app.
+    [/IPHONEOS_DEPLOYMENT_TARGET = 15\.0;/g, 'IPHONEOS_DEPLOYMENT_TARGET = 16.4;'],
     [/INFOPLIST_FILE = /g, 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n\t\t\t\t$&'],
   ]);
   // Hands what Apple says about push notifications to the app.
