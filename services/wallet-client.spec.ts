@@ -170,15 +170,19 @@ describe('a wallet of three, two of whom must sign', () => {
     await ask((done) => bobThere.recreateWallet(done));
     expect((await status()).wallet).toMatchObject({ status: 'complete' });
     expect(annThere.credentials).toEqual(ann.client.credentials);
+
+    await ask<Status>((done) => bobThere.getStatus({}, done));
+    const { clients } = await importWallets(bob.key.get().mnemonic!, other);
+    expect(clients[0].credentials.walletPrivKey).toBe(ann.client.credentials.walletPrivKey);
     await other.stop();
   });
 });
 
-function importWallets(words: string): Promise<{ key: Key; clients: Client[] }> {
+function importWallets(words: string, at = services): Promise<{ key: Key; clients: Client[] }> {
   return new Promise((resolve, reject) =>
     Client.serverAssistedImport(
       { words, passphrase: null },
-      { baseUrl: baseUrlOf(services) },
+      { baseUrl: baseUrlOf(at) },
       (error, key, clients) => (error ? reject(error) : resolve({ key, clients })),
     ),
   );

@@ -41,6 +41,7 @@ import {
   type Utxo,
 } from './records';
 import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
+import { sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
 import { proposalText } from './transactions/proposal';
@@ -295,9 +296,23 @@ export class Client extends Emitter<ClientEvents> {
       // Whoever is told so can recreate the wallet. Its funds would seem to be gone otherwise.
       if (wasComplete && this.lacksMembers(status.wallet)) throw new errors.NOT_AUTHORIZED();
       this.update(status.wallet);
+      await this.leaveWalletKey(status.wallet);
       await this.verify(status.balance.byAddress);
       return toStatus(this.credentials, status);
     });
+  }
+
+  /**
+   * Another member may have recreated the wallet. Without this, the phrase of this one would bring the
+   * wallet back without its names and memos.
+   */
+  private async leaveWalletKey({ velkers }: WireWallet): Promise<void> {
+    const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
+    const isLeft = velkers.some(({ id, personal }) => id === velkerId && personal);
+    if (isLeft || !walletPrivKey || !requestPrivKey) return;
+    const personal = sealPersonal(requestPrivKey, { walletPrivKey });
+    // The next status tries again.
+    await this.ask('savePersonal', { personal }).catch(() => undefined);
   }
 
   getBalance(_options: object, callback: Callback<Balance>): void {

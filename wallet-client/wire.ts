@@ -265,6 +265,8 @@ export interface OpenOperations {
 export interface MemberOperations {
   getWallet: { request: Nothing; answer: WireWallet };
   getStatus: { request: Nothing; answer: WireStatus };
+  /** For a member that others registered. */
+  savePersonal: { request: { personal: string }; answer: Nothing };
   getBalance: { request: Nothing; answer: WireBalance };
   getUtxos: { request: Nothing; answer: WireUtxo[] };
   createAddress: { request: Nothing; answer: WireAddress };

@@ -31,6 +31,7 @@ import {
   getInvitation,
   getWallet,
   joinWallet,
+  savePersonal,
   savePreferences,
 } from './wallets';
 
@@ -62,6 +63,7 @@ export const memberOperations: {
 } = {
   getWallet,
   getStatus,
+  savePersonal,
   getBalance,
   getUtxos,
   createAddress,

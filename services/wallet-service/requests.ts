@@ -28,6 +28,7 @@ const callData = text(20_000, /^(0x)?([0-9a-f]{2})*$/i, 'hexadecimal');
 const name = text(1000);
 /** Memos and notes are sealed, which takes a third more than the text. */
 const sealedText = text(10_000);
+const personal = text(1000);
 const noFields = record<Record<string, never>>({});
 
 const velker = record<WireVelker>({
@@ -36,7 +37,7 @@ const velker = record<WireVelker>({
   xPubKey: text(120),
   requestPubKey: publicKey,
   signature,
-  personal: optional(text(1000)),
+  personal: optional(personal),
 });
 
 const input = record<WireInput>({ txid, vout: whole(0, 0xffffffff), amount, address, path });
@@ -75,6 +76,7 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
 
   getWallet: noFields,
   getStatus: noFields,
+  savePersonal: record({ personal }),
   getBalance: noFields,
   getUtxos: noFields,
   createAddress: noFields,

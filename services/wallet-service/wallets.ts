@@ -218,6 +218,15 @@ export function getWallet(_service: Service, member: Member): WireWallet {
   return walletFor(member);
 }
 
+export function savePersonal(
+  service: Service,
+  { id }: Member,
+  { personal }: MemberOperations['savePersonal']['request'],
+): Record<string, never> {
+  service.db.sql('UPDATE velkers SET personal = ? WHERE id = ?').run(personal, id);
+  return {};
+}
+
 export function savePreferences(
   service: Service,
   member: Member,
