@@ -125,6 +125,24 @@ test('wallets and contacts are found by name, and paid without an address', asyn
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
 });
 
+test('the reason is told if the clipboard can not be read, or a shop does not answer', async ({
+  page,
+  services,
+  errors,
+}) => {
+  const sheet = page.locator('info-sheet');
+  await openSend(page, services);
+  await page.getByRole('button', { name: 'Paste' }).click();
+  await expect(sheet).toContainText('Could not read the clipboard');
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(sheet).toHaveCount(0);
+
+  const link = 'bitcoin:?r=' + encodeURIComponent('http://127.0.0.1:1/i/1');
+  await page.getByPlaceholder('Enter Address').fill(link);
+  await expect(sheet).toContainText('The merchant gave no answer');
+  expect(errors.splice(0).every((error) => error.includes('ERR_'))).toBe(true);
+});
+
 test('who has gone on is not led elsewhere by a late answer', async ({ page, services }) => {
   const { keyId } = await createWallet(page, { name: 'Holidays' });
   await skipBackup(page, keyId);

@@ -1,8 +1,5 @@
 import type { CoinCode } from 'wallet-client';
 
-/** Characters. The wallet service takes 7460 bytes, of which a character needs up to three. */
-export const MEMO_LIMIT = 2486;
-
 /** How the user chose whom to pay: `multi` stands for several at once. */
 export type RecipientType = '' | 'address' | 'contact' | 'multi' | 'wallet';
 

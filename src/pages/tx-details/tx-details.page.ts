@@ -34,6 +34,7 @@ import {
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
 import { env } from '../../environments/environment';
 import { debounce } from '../../models/debounce';
+import { MEMO_LIMIT } from '../../models/text-limits';
 import { translatable } from '../../models/translatable';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { TranslatePipe } from '../../pipes/translate.pipe';
@@ -55,7 +56,6 @@ import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notifi
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
-import { MEMO_LIMIT } from '../send/payment';
 
 const TEXTS = translatable({
   sent: { title: 'Sent Funds', done: 'Sent', pending: 'Sending' },

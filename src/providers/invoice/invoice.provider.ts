@@ -5,6 +5,7 @@ import { type HttpError, requestRecord } from '../../platform/http/http';
 import { EmailNotificationsProvider } from '../email-notifications/email-notifications.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { SaveFailureProvider } from '../save-failure/save-failure.provider';
 
 /** By coin, in capitals. */
 type ByCoin<Value> = Partial<Record<string, Value>>;
@@ -48,6 +49,7 @@ export class InvoiceProvider {
   protected readonly emailNotifications = inject(EmailNotificationsProvider);
   protected readonly logger = inject(Logger);
   protected readonly persistence = inject(PersistenceProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
 
   /** Who changes the network calls `setCredentials` next. */
   readonly credentials: { NETWORK: NetworkName; QUENRO_API_URL: string } = {
@@ -117,9 +119,7 @@ export class InvoiceProvider {
   }
 
   setUserInfo(info: UserInfo): void {
-    this.persistence
-      .setGiftCardUserInfo(JSON.stringify(info))
-      .catch((error) => this.logger.error('Could not store the email for receipts:', error));
+    this.persistence.setGiftCardUserInfo(JSON.stringify(info)).catch(this.saveFailure.tell);
   }
 
   /** Where receipts go, or else what the wallet service writes. */

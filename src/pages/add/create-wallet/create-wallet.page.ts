@@ -23,6 +23,7 @@ import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import type { CreateWalletOpts } from '../../../models/create-wallet-opts';
 import { fieldClasses } from '../../../models/field-classes';
+import { NAME_LIMIT } from '../../../models/text-limits';
 import { translatable } from '../../../models/translatable';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
@@ -99,6 +100,7 @@ export class CreateWalletPage implements OnInit {
 
   private readonly firstField = viewChild.required(IonInput);
 
+  protected readonly nameLimit = NAME_LIMIT;
   private readonly values = signal({
     walletName: '',
     myName: '',

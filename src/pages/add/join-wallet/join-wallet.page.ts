@@ -25,6 +25,7 @@ import { checkmark, qrCodeOutline, walletOutline } from 'ionicons/icons';
 import type { CoinCode, NetworkName } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { fieldClasses } from '../../../models/field-classes';
+import { NAME_LIMIT } from '../../../models/text-limits';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { ClipboardProvider } from '../../../providers/clipboard/clipboard.provider';
@@ -89,6 +90,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
 
   private readonly firstField = viewChild.required(IonInput);
 
+  protected readonly nameLimit = NAME_LIMIT;
   private readonly values = signal({
     myName: '',
     invitationCode: '',

@@ -8,6 +8,7 @@ import {
 import type { CoinCode, PaymentRequestDetails } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
+import { MEMO_LIMIT, NAME_LIMIT } from '../../../models/text-limits';
 import type { Wallet } from '../../../models/wallet';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
@@ -19,7 +20,6 @@ import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
 import { WalletTabsPage } from '../../wallet-tabs/wallet-tabs.page';
-import { MEMO_LIMIT } from '../payment';
 import { ConfirmPage } from './confirm.page';
 
 /** Payments as people make them, with all but the screen: at the real wallet service. */
@@ -368,7 +368,8 @@ it.each([
   expect(await holdings(wallet)).toBe(3_900_000n - BigInt(fee));
 });
 
-it('takes as long a memo as can be typed, in any script', async () => {
+it('takes as long a name and memo as can be typed, in any script', async () => {
+  await device.createWallet({ coin: 'btc', name: '한'.repeat(NAME_LIMIT) });
   const wallet = await fund('btc', 4_000_000);
   const description = '한'.repeat(MEMO_LIMIT);
   const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000, description });

@@ -18,6 +18,7 @@ import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client
 import { env } from '../../../environments/environment';
 import { decimalText, movePoint } from '../../../models/decimals';
 import { withSignalFields } from '../../../models/signal-fields';
+import { MEMO_LIMIT } from '../../../models/text-limits';
 import { translatable } from '../../../models/translatable';
 import type { Wallet } from '../../../models/wallet';
 import { SatToFiatPipe } from '../../../pipes/satToFiat.pipe';
@@ -27,7 +28,7 @@ import { AddressProvider } from '../../../providers/address/address.provider';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
-import { MEMO_LIMIT, type MultiRecipientItem, type RecipientType } from '../payment';
+import type { MultiRecipientItem, RecipientType } from '../payment';
 import { SHORTAGES } from '../shortages';
 import { PaymentApproval } from './payment-approval';
 import type { PaymentRecord } from './payment-record';

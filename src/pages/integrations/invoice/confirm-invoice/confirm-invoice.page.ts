@@ -16,13 +16,13 @@ import {
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
 import { decimalText } from '../../../../models/decimals';
+import { MEMO_LIMIT } from '../../../../models/text-limits';
 import type { Wallet } from '../../../../models/wallet';
 import { SatToFiatPipe } from '../../../../pipes/satToFiat.pipe';
 import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { type Invoice, InvoiceProvider } from '../../../../providers/invoice/invoice.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
-import { MEMO_LIMIT } from '../../../send/payment';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { InvoicePaymentPage, toFeePerKb } from '../invoice-payment-page';
 

@@ -20,6 +20,7 @@ import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { ExternalLinkProvider } from '../../../../providers/external-link/external-link.provider';
 import { Logger } from '../../../../providers/logger/logger';
 import { Overlay } from '../../../../providers/overlay/overlay';
+import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
 import {
   ShapeshiftProvider,
   type ShiftRecord,
@@ -59,6 +60,7 @@ export class ShapeshiftDetailsPage {
   private readonly defaults = inject(ConfigProvider).getDefaults();
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly overlay = inject(Overlay);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly shapeshift = inject(ShapeshiftProvider);
 
   constructor() {
@@ -71,7 +73,10 @@ export class ShapeshiftDetailsPage {
 
   /** Forgets the swap. The service goes on with it. */
   remove(): void {
-    this.shapeshift.saveShapeshift(this.ssData(), { remove: true }, () => this.close());
+    this.shapeshift.saveShapeshift(this.ssData(), { remove: true }, (error) => {
+      if (error) this.saveFailure.tell(error);
+      else this.close();
+    });
   }
 
   /** Shows the payout in the explorer of its coin. */
