@@ -24,7 +24,7 @@ export class DataFiles {
    * not do, as the phone deletes the file in its way first.
    */
   async write(name: string, text: string): Promise<void> {
-    const path = `${name}%new`;
+    const path = `${name}=new`;
     await this.plugin.writeFile({ path, data: text, directory: DIRECTORY, encoding: ENCODING });
     await unlessMissing(this.rename(name, old(name)));
     await this.rename(path, name);
@@ -54,7 +54,7 @@ export class DataFiles {
 
 /** Holds the earlier content while a new one takes its place. */
 function old(name: string): string {
-  return `${name}%old`;
+  return `${name}=old`;
 }
 
 async function unlessMissing<T>(step: Promise<T>): Promise<T | undefined> {

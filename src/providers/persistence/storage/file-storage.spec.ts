@@ -77,7 +77,7 @@ describe('FileStorage', () => {
 
   it('leads no key from outside to another file', async () => {
     await phone.start().set('serverMessageDismissed-../a\\b\n%', 'dismissed');
-    expect([...phone.files.keys()]).toContain('serverMessageDismissed-..%2Fa%5Cb%0A%25');
+    expect([...phone.files.keys()]).toContain('serverMessageDismissed-..=2Fa=5Cb=0A=25');
   });
 
   it('tries again to open the files', async () => {

@@ -42,8 +42,11 @@ export class FileStorage extends StorageBackend {
   }
 }
 
-/** Keys may hold ids from outside: none of them may lead to another file. */
+/**
+ * Keys may hold ids from outside: none of them may lead to another file. Nor does a name hold a
+ * percent sign, as phones read paths as addresses.
+ */
 function fileName(key: string): string {
   // eslint-disable-next-line no-control-regex
-  return key.replace(/[%/\\\x00-\x1f\x7f]/g, encodeURIComponent);
+  return key.replace(/[=%/\\\x00-\x1f\x7f]/g, (sign) => encodeURIComponent(sign).replace('%', '='));
 }
