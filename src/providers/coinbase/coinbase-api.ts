@@ -30,6 +30,15 @@ export interface Credentials {
 
 export const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
+/** Errors of the token, and of the exchange as a whole. */
+const GENERAL_ERRORS = [
+  'expired_token',
+  'invalid_token',
+  'revoked_token',
+  'rate_limit_exceeded',
+  'internal_server_error',
+];
+
 /** The requests of the exchange's interface, and how its errors read. */
 export abstract class CoinbaseApi {
   /** Empty until the build's settings are taken over. */
@@ -37,6 +46,7 @@ export abstract class CoinbaseApi {
 
   protected readonly http = inject(HttpRequestsProvider);
   protected readonly logger = inject(Logger);
+  private readonly refusals = new WeakSet<object>();
 
   getAccounts(token: string, cb: Callback<Answer<ExchangeAccount[]>>): void {
     this.read('Get Accounts', token, '/v2/accounts', cb);
@@ -165,12 +175,21 @@ export abstract class CoinbaseApi {
     }
   }
 
+  /**
+   * Whether the exchange has refused the very thing that it was asked for. After any other error the
+   * same request may succeed later.
+   */
+  isRefusal(error: unknown): boolean {
+    return this.refusals.has(error as object);
+  }
+
   /** Logs a failed request, and gives the body of its answer. */
   protected explain(label: string, failure: unknown): unknown {
     const { status, error } =
       failure instanceof HttpError ? failure : { status: 0, error: failure };
     // Without answer, or with a page that a server on the way has made.
     const body = isRecord(error) ? error : failure instanceof Error ? failure.message : error;
+    if (isRecord(body) && refuses(status, body)) this.refusals.add(body);
     this.logger.error(`Coinbase: ${label} ERROR ${status}. ${this.getErrorsAsString(body)}`);
     return body;
   }
@@ -214,6 +233,13 @@ interface ErrorBody {
   errors?: { message: string }[] | object;
   error?: string;
   error_description?: string;
+}
+
+function refuses(status: number, { errors }: ErrorBody): boolean {
+  if (!errors || status === 401 || status === 429 || status >= 500) return false;
+  // On iOS the status is unknown.
+  const ids = [errors].flat().map((error) => (Object(error) as { id?: string }).id ?? '');
+  return !ids.some((id) => GENERAL_ERRORS.includes(id));
 }
 
 function isRecord(value: unknown): value is object {

@@ -3,6 +3,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { AppProvider } from '../app/app.provider';
 import { FeeProvider } from '../fee/fee.provider';
+import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { type CoinbaseLink, CoinbaseProvider } from './coinbase.provider';
 import type { CoinbaseTxs, OperationHolder } from './pending-operations';
 import { type Answer, type CoinbaseTx, type Money, type Trade, ask } from './records';
@@ -144,6 +145,51 @@ it.each([
   expect(txs).toMatchObject({ [arrived.id]: { error: { errors } } });
   await ask((cb) => coinbase.savePendingTransaction(arrived, { remove: true }, cb));
   await passUntil((txs) => expect(txs).toEqual([]));
+});
+
+it.each([
+  ['fails', { status: 500, body: { errors: [{ message: 'Down' }] } }, false],
+  ['is hidden by the login page of a network', { body: '<h1>Log in</h1>' }, false],
+  ['refuses the token', { status: 401, body: { errors: [{ id: 'invalid_token' }] } }, false],
+  ['refuses that of iOS', { status: 401, body: { errors: [{ id: 'invalid_token' }] } }, true],
+])('sends each purchase once, though the exchange %s on the way', async (_name, trouble, isIOS) => {
+  Object.assign(device.get(HttpRequestsProvider), { isIOS });
+  const before = await services.fundsOf('btc', toAddr);
+  await store({ ...(await buy('0.02')), toAddr });
+  await store({ ...(await buy('0.01')), toAddr });
+  await services.mine('btc');
+  const lookup = { path: '/transactions/' };
+  const order = { path: '/transactions', times: 1 };
+  await services.fail(
+    { ...lookup, times: 2, ...trouble },
+    lookup,
+    { ...order, ...trouble },
+    { ...order, ...trouble, afterWork: true },
+    order,
+    { ...order, ...trouble, afterWork: true },
+  );
+  await passUntil((txs) => expect(txs).toMatchObject([{ type: 'send' }, { type: 'send' }]));
+  expect((await services.fundsOf('btc', toAddr)) - before).toBe(2_982_000n);
+});
+
+it('sells once what came from a wallet, though the exchange fails on the way', async () => {
+  const arrived = await deposit(2_000_000);
+  const price = await ask<Answer<Money>>((cb) => coinbase.sellPrice(link.accessToken, 'USD', cb));
+  await store({
+    ...arrived,
+    price_sensitivity: coinbase.selectedPriceSensitivity,
+    sell_price_amount: price.data.amount,
+  });
+  await services.mine('btc');
+  await services.fail(
+    { path: '/prices/sell', times: 1, status: 503 },
+    { path: '/sells', times: 1, status: 504, afterWork: true },
+  );
+  await passUntil((txs) => expect(txs).toMatchObject([{ type: 'sell' }]));
+  const { data } = await ask<Answer<CoinbaseTx[]>>((cb) =>
+    coinbase.getTransactions(link.accessToken, link.accountId, cb),
+  );
+  expect(data.filter(({ amount }) => amount.amount === '-0.02000000')).toHaveLength(1);
 });
 
 it('shows each page what becomes of an operation, whichever pass is at it', async () => {

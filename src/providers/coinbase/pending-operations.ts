@@ -93,7 +93,10 @@ export class PendingOperations {
       await this.proceed(tx, pass);
     } catch (error) {
       this.logger.error('An operation of the exchange failed:', error);
-      const failed = { ...tx, status: 'error', error: toErrorBody(error) };
+      const isFailure = error instanceof Failure;
+      // Without network, say, it stays as it is stored, and the next pass goes on with it.
+      if (!isFailure && !this.coinbase.isRefusal(error)) return;
+      const failed = { ...tx, status: 'error', error: isFailure ? error.body : error };
       await this.change((txs) => (txs[id] = failed), pass.logouts);
     }
   }
@@ -130,7 +133,7 @@ export class PendingOperations {
         this.coinbase.sellRequest(accessToken, accountId, order, cb),
       );
       id = sale.data?.transaction?.id;
-      if (!id) throw new Error('Sell order: transaction not found.');
+      if (!id) throw new Failure('Sell order: transaction not found.');
     }
     await this.replace(tx, id, pass);
   }
@@ -144,7 +147,7 @@ export class PendingOperations {
     const change = (Math.abs(Number(data.amount) - before) / before) * 100;
     // Also without a price from before.
     if (!(change < Number(price_sensitivity?.value))) {
-      throw new Error('Price falls over the selected percentage');
+      throw new Failure('Price falls over the selected percentage');
     }
   }
 
@@ -154,8 +157,9 @@ export class PendingOperations {
     const to = tx.toAddr!;
     let id = await this.findAttempt(tx, pass, (other) => other.to?.address === to);
     if (!id) {
+      if (!tx.isAttempted) await this.requireAnswers(to);
       const amount = await ask<string>((cb) => this.coinbase._getNetAmount(tx.amount.amount, cb));
-      if (Number(amount) <= 0) throw new Error('Not enough funds for fee');
+      if (Number(amount) <= 0) throw new Failure('Not enough funds for fee');
       if (!(await this.markAttempt(tx, pass))) return;
       const { currency } = tx.amount;
       const payout = { to, amount, currency, description: this.describePayout() };
@@ -163,39 +167,51 @@ export class PendingOperations {
         this.coinbase.sendTo(accessToken, accountId, payout, cb),
       );
       id = sent.data?.id;
-      if (!id) throw new Error('Transactions not found at Coinbase');
+      if (!id) throw new Failure('Transactions not found at Coinbase');
     }
     await this.replace(tx, id, pass);
   }
 
+  /** Of two payouts to one address that got no answer, it could not be told which was made. */
+  private async requireAnswers(toAddr: string): Promise<void> {
+    const txs = Object.values(await this.read());
+    if (txs.some((tx) => tx.isAttempted && tx.toAddr === toAddr && !isFinal(tx))) {
+      throw new Error('An earlier payout to the same address has got no answer yet');
+    }
+  }
+
   /**
-   * Kept before coins are sent or sold. If the app ends before it hears of that, the next run looks
-   * for what was done. False once the user has logged out.
+   * Kept before coins are sent or sold. If the app doesn't hear of that, the next pass looks for what
+   * was done. False once the user has logged out.
    */
-  private markAttempt(tx: CoinbaseTx, { logouts }: Pass): Promise<boolean> {
+  private markAttempt(tx: CoinbaseTx, { logouts }: Pass, successorId?: string): Promise<boolean> {
     // Completed, it would count as finished.
-    const marked: CoinbaseTx = { ...tx, status: 'pending', isAttempted: true };
+    const marked: CoinbaseTx = { ...tx, status: 'pending', isAttempted: true, successorId };
     return this.change((txs) => (txs[tx.id] = marked), logouts);
   }
 
-  /** What an earlier run has done with an operation, without hearing of it. */
+  /** What an earlier pass has done with an operation, though it may not have heard of it. */
   private async findAttempt(
     tx: CoinbaseTx,
     { link: { accessToken, accountId } }: Pass,
     isResult: (other: CoinbaseTx) => boolean,
   ): Promise<string | undefined> {
-    if (!tx.isAttempted) return undefined;
+    if (tx.successorId || !tx.isAttempted) return tx.successorId;
     const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
       this.coinbase.getTransactions(accessToken, accountId, cb),
     );
     // The results of other operations are stored already.
-    const known = await this.read();
-    return data.find((other) => !known[other.id] && timeOf(other) >= timeOf(tx) && isResult(other))
-      ?.id;
+    const stored = Object.values(await this.read());
+    const known = stored.flatMap(({ id, successorId }) => [id, successorId]);
+    return data.find(
+      (other) => !known.includes(other.id) && timeOf(other) >= timeOf(tx) && isResult(other),
+    )?.id;
   }
 
   /** The operation goes on as another transaction of the exchange. */
-  private async replace(tx: CoinbaseTx, id: string, { link, logouts }: Pass): Promise<void> {
+  private async replace(tx: CoinbaseTx, id: string, pass: Pass): Promise<void> {
+    const { link, logouts } = pass;
+    await this.markAttempt(tx, pass, id);
     const next = await this.look(id, link);
     await this.change((txs) => {
       delete txs[tx.id];
@@ -209,7 +225,7 @@ export class PendingOperations {
     );
     const { data } = Object(answer) as { data?: CoinbaseTx };
     if (!data) throw new Error('Transactions not found at Coinbase');
-    if (data.error) throw new ExchangeFailure(data.error);
+    if (data.error) throw new Failure('The exchange reports a failure', data.error);
     return data;
   }
 
@@ -232,18 +248,15 @@ export class PendingOperations {
   }
 }
 
-/** Holds what the exchange has said. */
-class ExchangeFailure extends Error {
-  constructor(readonly body: unknown) {
-    super('The exchange reports a failure');
+/** Ends an operation for good. */
+class Failure extends Error {
+  constructor(
+    message: string,
+    /** In the form of the exchange, which is shown to the user. */
+    readonly body: unknown = { errors: [{ message }] },
+  ) {
+    super(message);
   }
-}
-
-/** In the form of the exchange, which is shown to the user. */
-function toErrorBody(error: unknown): unknown {
-  if (error instanceof ExchangeFailure) return error.body;
-  const message = error instanceof Error ? error.message : error;
-  return typeof message === 'string' ? { errors: [{ message }] } : message;
 }
 
 function isFinal({ status, type }: CoinbaseTx): boolean {

@@ -92,6 +92,8 @@ export interface CoinbaseTx {
   error?: unknown;
   /** The coins may have been sent or sold, though the app has not heard of it. */
   isAttempted?: true;
+  /** The transaction by which they were, once the app has heard of it. */
+  successorId?: string;
   /** Where the bought coins go. */
   toAddr?: string;
   /** Where the money of a sale goes. */
