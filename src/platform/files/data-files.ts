@@ -26,7 +26,7 @@ export class DataFiles {
   async write(name: string, text: string): Promise<void> {
     const path = `${name}=new`;
     await this.plugin.writeFile({ path, data: text, directory: DIRECTORY, encoding: ENCODING });
-    await unlessMissing(this.rename(name, old(name)));
+    await this.unlessMissing(name, this.rename(name, old(name)));
     await this.rename(path, name);
     await this.delete(old(name));
   }
@@ -39,7 +39,7 @@ export class DataFiles {
 
   private async readFile(path: string): Promise<string | undefined> {
     const options = { path, directory: DIRECTORY, encoding: ENCODING };
-    const file = await unlessMissing(this.plugin.readFile(options));
+    const file = await this.unlessMissing(path, this.plugin.readFile(options));
     return file?.data as string | undefined;
   }
 
@@ -48,18 +48,24 @@ export class DataFiles {
   }
 
   private async delete(path: string): Promise<void> {
-    await unlessMissing(this.plugin.deleteFile({ path, directory: DIRECTORY }));
+    await this.unlessMissing(path, this.plugin.deleteFile({ path, directory: DIRECTORY }));
+  }
+
+  private unlessMissing<T>(path: string, step: Promise<T>): Promise<T | undefined> {
+    return step.catch(async (error: { code?: string }) => {
+      // Not every phone gives that as the reason.
+      if (error.code === NOT_FOUND || !(await this.exists(path))) return undefined;
+      throw error;
+    });
+  }
+
+  private async exists(path: string): Promise<boolean> {
+    const { files } = await this.plugin.readdir({ path: '', directory: DIRECTORY });
+    return files.some(({ name }) => name === path);
   }
 }
 
 /** Holds the earlier content while a new one takes its place. */
 function old(name: string): string {
   return `${name}=old`;
-}
-
-async function unlessMissing<T>(step: Promise<T>): Promise<T | undefined> {
-  return step.catch((error: { code?: string }) => {
-    if (error.code === NOT_FOUND) return undefined;
-    throw error;
-  });
 }

@@ -8,8 +8,10 @@ import { FileStorage } from './file-storage';
 class Phone {
   readonly files = new Map<string, string>();
   stepsToLive = Infinity;
+  codeOfMissing = 'OS-PLUG-FILE-0008';
 
   readonly plugin = {
+    readdir: () => this.step(() => ({ files: [...this.files.keys()].map((name) => ({ name })) })),
     readFile: ({ path }: { path: string }) => this.step(() => ({ data: this.find(path) })),
     writeFile: async ({ path, data }: { path: string; data: string }) => {
       await this.step(() => this.files.set(path, data.slice(0, data.length / 2)));
@@ -33,7 +35,7 @@ class Phone {
 
   private find(path: string): string {
     const text = this.files.get(path);
-    if (text === undefined) throw Object.assign(new Error(), { code: 'OS-PLUG-FILE-0008' });
+    if (text === undefined) throw Object.assign(new Error(), { code: this.codeOfMissing });
     return text;
   }
 
@@ -73,6 +75,17 @@ describe('FileStorage', () => {
     await storage.remove('feedback');
     expect(await storage.get('feedback')).toBeUndefined();
     await storage.remove('feedback');
+  });
+
+  it('tells a missing file from one that can not be read, whatever the phone says', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    phone.codeOfMissing = 'OS-PLUG-FILE-0013';
+    const storage = phone.start();
+    await storage.set('feedback', 'kept');
+    expect(await storage.get('feedback')).toBe('kept');
+    expect(await storage.get('survey')).toBeUndefined();
+    phone.plugin.readFile = () => Promise.reject(new Error('no space'));
+    await expect(storage.get('feedback')).rejects.toThrow('no space');
   });
 
   it('leads no key from outside to another file', async () => {
