@@ -19,6 +19,7 @@ import { type LogEntry, Logger } from '../../../../providers/logger/logger';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
 import { LogExport } from './log-export';
 
 /** What the app has noted since it started, up to a level that the user chooses. */
@@ -46,6 +47,7 @@ export class SessionLogPage {
   private readonly overlays = inject(OverlayProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
 
   private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly menuIcon = ellipsisHorizontal;
@@ -81,7 +83,12 @@ export class SessionLogPage {
     sheet.onDidDismiss((hasAgreed) => {
       if (!hasAgreed) return;
       const done = this.isPhoneShell ? this.logExport.sendLogs() : this.logExport.download();
-      done.catch((error) => this.logger.error('Could not hand over the log:', error));
+      done.catch((error) => {
+        this.logger.error('Could not hand over the log:', error);
+        const title = this.translate.instant('Error');
+        const msg = this.twcError.msg(error);
+        void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+      });
     });
     void sheet.present();
   }
