@@ -146,12 +146,9 @@ onPhone(
     await page.getByRole('button', { name: 'back' }).last().click();
     await expect(page.locator('page-coinbase')).toHaveCount(1);
 
-    const opened = page.waitForEvent('popup');
     await page.getByRole('button', { name: 'Connect Coinbase Account' }).click();
-    const login = await opened;
-    await login.waitForURL(/authorize/);
-    const { pathname, search } = new URL(login.url());
-    await login.close();
+    await expect.poll(() => phone.opened).toEqual([expect.stringContaining('authorize')]);
+    const { pathname, search } = new URL(phone.opened[0]);
     const answer = await fetch(services['exchange'] + pathname + search, {
       method: 'POST',
       headers: { 'content-type': 'application/json' },

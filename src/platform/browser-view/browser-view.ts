@@ -10,6 +10,15 @@ export class BrowserView {
     await Browser.open({ url });
   }
 
+  /**
+   * Leaves the app for the phone's browser or mail program. An iPhone lets a page itself open a
+   * window only as long as the tap lasts, not after a question.
+   */
+  async openOutside(url: string): Promise<void> {
+    const { AppLauncher } = await import('@capacitor/app-launcher');
+    await AppLauncher.openUrl({ url });
+  }
+
   /** Does nothing if none is open. */
   async close(): Promise<void> {
     if (!isPhoneShell()) return;

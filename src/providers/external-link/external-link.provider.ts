@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { maskLink } from '../../models/mask-link';
+import { BrowserView } from '../../platform/browser-view/browser-view';
 import { DesktopShellProvider } from '../desktop-shell/desktop-shell.provider';
 import { Logger } from '../logger/logger';
 import { PlatformProvider } from '../platform/platform.provider';
@@ -15,6 +16,7 @@ declare global {
 /** Opens addresses outside of the app. */
 @Injectable({ providedIn: 'root' })
 export class ExternalLinkProvider {
+  private readonly browserView = inject(BrowserView);
   private readonly desktopShell = inject(DesktopShellProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
@@ -44,7 +46,7 @@ export class ExternalLinkProvider {
     // Some come from outside, and other schemes would start programs or open files.
     if (!/^(https?|mailto):/i.test(url)) this.logger.warn('Only web and mail links are opened');
     else if (this.platform.isDesktopShell) this.desktopShell.openExternalLink(url);
-    // On phones too, this opens the system's browser.
+    else if (this.platform.isPhoneShell) void this.browserView.openOutside(url);
     else window.open(url, '_blank', 'noopener');
   }
 
