@@ -119,6 +119,7 @@ test('wallets keep the order that the user gave them', async ({ page }) => {
   await expect(settings(page)).toContainText('This key contains 3 wallets.');
 
   await settings(page).getByRole('button', { name: 'Help' }).click();
+  await expect(page.getByText('Your funds, on your device')).toBeVisible();
   await expect(page.getByText('The "Key" to your funds')).toBeAttached();
   await page.keyboard.press('Escape');
   await expect(page.locator('page-wallet-group-onboarding')).toHaveCount(0);

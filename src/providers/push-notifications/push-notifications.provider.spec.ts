@@ -192,8 +192,7 @@ it('names the wallet that could not be subscribed', async () => {
   pushes.init();
   await vi.waitFor(() => expect(outcomes()).toHaveLength(2));
   await services.fail();
-  expect(outcomes().sort()).toEqual([
-    expect.stringMatching(/^Personal Wallet .*: Subscription Push Notifications error\. ./),
-    expect.stringMatching(/^Personal Wallet .*: Subscription Push Notifications success\.$/),
-  ]);
+  const texts = outcomes().join('\n'); // In any order.
+  expect(texts).toMatch(/^Personal Wallet .*: Subscription Push Notifications error\. ./m);
+  expect(texts).toMatch(/^Personal Wallet .*: Subscription Push Notifications success\.$/m);
 });
