@@ -89,6 +89,12 @@ it('renews old rates, and keeps them if there are no new ones', async () => {
   expect(rates.getRate('USD', 'eth')).toBe(3000);
   expect(sources.requests).toHaveLength(8);
   expect(rates.getAlternatives()).toHaveLength(9);
+
+  sources.answers[eth] = [{ code: 'USD', name: 'US Dollar', rate: 4000 }];
+  await vi.waitUntil(() => {
+    rates.renewRates();
+    return rates.getRate('USD', 'eth') === 4000;
+  });
 });
 
 it.each([['a page of a network that wants a login'], [{ error: 'none' }], [{ rate: 0 }]])(

@@ -94,12 +94,13 @@ export class RateProvider {
   renewRates(): void {
     if (Date.now() - this.renewedOn < LIFETIME) return;
     this.renewedOn = Date.now();
-    const ignore = () => undefined; // It is logged, and who needs the rates asks again.
+    // A phone that has just woken up may not be online yet.
+    const askAgain = () => void (this.renewedOn = -Infinity);
     this.loadList('btc')
       .then(() => this.loadNvx())
-      .catch(ignore);
-    this.loadList('bch').catch(ignore);
-    this.loadList('eth').catch(ignore);
+      .catch(askAgain);
+    this.loadList('bch').catch(askAgain);
+    this.loadList('eth').catch(askAgain);
   }
 
   /** The rate at a time in milliseconds, if it can be had. */

@@ -29,8 +29,7 @@ export class LocalStorage extends StorageBackend {
     if (!this.isOnlyTab) await becomeOnlyTab();
     this.isOnlyTab = true;
     await this.database.open();
-    // Asks the browser to spare the wallets when the disk runs low.
-    // Not every web view has it.
+    // Asks the browser to spare the wallets when the disk runs low. Not every web view can be asked.
     if ('storage' in navigator) void navigator.storage.persist();
   }
 
