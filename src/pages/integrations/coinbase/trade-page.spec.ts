@@ -108,9 +108,13 @@ it('tells that a purchase was placed, if nothing more is heard of it', async () 
 
 it('warns of a second purchase if the answer to the first one got lost', async () => {
   const page = await open(BuyCoinbasePage);
-  await services.fail({ path: '/buys', status: 502, body: 'Bad gateway', afterWork: true });
-  await page.buyConfirm();
-  expect(told).toEqual([expect.stringContaining('may have placed your purchase')]);
+  const outage = { errors: [{ id: 'internal_server_error', message: 'Down' }] };
+  for (const body of ['Bad gateway', outage]) {
+    told = [];
+    await services.fail({ path: '/buys', status: 502, body, afterWork: true });
+    await page.buyConfirm();
+    expect(told).toEqual([expect.stringContaining('may have placed your purchase')]);
+  }
 
   const refusal = { errors: [{ id: 'validation_error', message: 'Too much for today' }] };
   await services.fail({ path: '/buys', status: 400, body: refusal });

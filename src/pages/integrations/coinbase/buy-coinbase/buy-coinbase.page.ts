@@ -91,7 +91,7 @@ export class BuyCoinbasePage extends TradePage {
       const link = await this.link();
       const { data } = await this.trade(link, { commit: true }).catch((error: unknown) => {
         // Only what the exchange itself refuses is certainly not bought.
-        if ((Object(error) as { errors?: unknown }).errors) throw error;
+        if (this.coinbase.isRefusal(error)) throw error;
         throw new Error(
           'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
         );

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, DestroyRef, inject, signal } from '@angular/core';
 import {
   IonButton,
   IonItem,
@@ -47,6 +47,7 @@ export class ShapeshiftSettingsPage {
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly logger = inject(Logger);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   private readonly shapeshift = inject(ShapeshiftProvider);
   private readonly stack = inject(PageStack);
@@ -73,7 +74,8 @@ export class ShapeshiftSettingsPage {
       if (!error) return;
       this.logger.error('Could not connect to ShapeShift:', error);
       this.unverifiedAccount.set(error === 'unverified_account');
-      if (this.unverifiedAccount()) return;
+      // The answer may come late, when the user is at something else.
+      if (this.unverifiedAccount() || this.page.destroyed) return;
       const title = this.translate.instant('Error connecting to ShapeShift');
       void this.popup.showAlert(title, this.shapeshift.parseError({ error }));
     });
