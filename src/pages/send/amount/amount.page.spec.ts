@@ -145,20 +145,33 @@ it.each([
   expect(shown()).toEqual({ typed, result, converted, canSend });
 });
 
-it('keeps what is typed before the page shows', async () => {
+it('keeps what is typed before the page shows, until it is left', async () => {
   await TestBed.inject(ViewStore).set('FiatConverter', false);
   const fixture = TestBed.createComponent(AmountPage);
+  const page = fixture.componentInstance;
   fixture.componentRef.setInput('coin', 'btc');
   await fixture.whenStable();
   const press = (key: string) => document.dispatchEvent(new KeyboardEvent('keydown', { key }));
   press('0');
-  fixture.componentInstance.ionViewWillEnter();
+  page.ionViewWillEnter();
   press('.');
   await fixture.whenStable();
   press('5');
-  await fixture.whenStable();
-  const typed = (fixture.nativeElement as HTMLElement).querySelector('output')!.textContent;
-  expect(typed.trim()).toBe('0.5 USD');
+  const typed = async () => {
+    await fixture.whenStable();
+    return (fixture.nativeElement as HTMLElement).querySelector('output')!.textContent.trim();
+  };
+  expect(await typed()).toBe('0.5 USD');
+
+  // A swipe back that is given up
+  page.ionViewWillLeave();
+  page.ionViewWillEnter();
+  expect(await typed()).toBe('0.5 USD');
+
+  page.ionViewWillLeave();
+  page.ionViewDidLeave();
+  page.ionViewWillEnter();
+  expect(await typed()).toBe('0.00 USD');
 });
 
 it('sends all that the wallet has', async () => {

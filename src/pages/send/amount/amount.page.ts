@@ -124,9 +124,7 @@ export class AmountPage extends AmountEntry implements OnInit {
     if (this.isForPurchase()) void this.statusBar.styleBlackOpaque();
     this.disableHardwareKeyboard = false;
     this.events.subscribe('Wallet/disableHardwareKeyboard', this.disableKeys);
-    // Whoever types fast has begun before the page shows for the first time.
     if (this.isFirstEntry) void this.applyPreference();
-    else this.expression.set('');
     this.isFirstEntry = false;
   }
 
@@ -134,6 +132,11 @@ export class AmountPage extends AmountEntry implements OnInit {
     if (this.isForPurchase()) void this.statusBar.styleDefault();
     this.events.unsubscribe('Wallet/disableHardwareKeyboard', this.disableKeys);
     this.disableKeys();
+  }
+
+  /** Not on the way in: whoever gives up a swipe back also enters, and has typed already. */
+  ionViewDidLeave(): void {
+    this.expression.set('');
   }
 
   protected onKeystroke(key: string): void {

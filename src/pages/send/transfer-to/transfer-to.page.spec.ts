@@ -91,7 +91,7 @@ it('finds wallets and contacts by a part of their names', async () => {
 
 it('tells why a wallet can not be paid', async () => {
   // jsdom lays nothing out.
-  Element.prototype.checkVisibility = () => true;
+  Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList;
   vi.spyOn(console, 'error').mockReturnValue();
   getAddress.mockRejectedValue(new Error('Wallet needs backup'));
   const { list, search } = create({}, [wallet('New', { needsBackup: true })]);

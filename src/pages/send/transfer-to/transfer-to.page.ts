@@ -136,16 +136,20 @@ export class TransferToPage {
       const toAddress = await recipient.getAddress();
       this.logger.debug(`Got address: ${toAddress} | ${recipient.name}`);
       // Whoever pays someone else by now would take the amount asked for as that one's.
-      if (!this.element.getClientRects().length) return;
+      if (!this.isShown()) return;
       if (toAddress) await this.openAmount(recipient, toAddress);
       else await this.popup.showAlert('Error - no address');
     } catch (error) {
       this.logger.error('Send: could not getAddress', error);
-      if (!this.element.checkVisibility()) return;
+      if (!this.isShown()) return;
       await this.popup.showAlert(this.translate.instant('Error'), this.twcError.msg(error));
     } finally {
       this.isOpening = false;
     }
+  }
+
+  private isShown(): boolean {
+    return !!this.element.getClientRects().length;
   }
 
   private async openAmount(recipient: Recipient, toAddress: string): Promise<void> {
