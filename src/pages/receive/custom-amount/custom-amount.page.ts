@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, OnInit, inject, input, signal } from '@angular/core';
 import {
   IonButton,
   IonButtons,
@@ -60,6 +60,7 @@ export class CustomAmountPage implements OnInit {
   protected readonly amountUnitStr = signal('');
   protected readonly altAmountStr = signal('');
 
+  private readonly destroyRef = inject(DestroyRef);
   private readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
   private readonly share = inject(Share);
@@ -76,6 +77,7 @@ export class CustomAmountPage implements OnInit {
     if (!this.wallet) return;
     this.setRequest(this.wallet).catch((error) => {
       this.logger.warn('Could not ask for a payment:', error);
+      if (this.destroyRef.destroyed) return;
       const title = this.translate.instant('Error');
       const msg = this.twcError.msg(error);
       void this.sheets.createInfoSheet('default-error', { title, msg }).present();
