@@ -260,9 +260,21 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   await slideToAccept(page);
   await expect(page.locator('info-sheet')).toContainText('Could not send payment');
   await page.locator('info-sheet').getByRole('button').click();
+
+  const broadcast = details.getByRole('button', { name: 'Broadcast Payment' });
+  await expect(broadcast).toBeVisible(NEWS);
+  await control(services, '/faults', [
+    { path: '/broadcastTxProposal', status: 500 },
+    { path: '/getTx', status: 500 },
+  ]);
+  await broadcast.click();
+  await expect(page.locator('info-sheet')).toContainText('The payment may have been sent');
+  await expect(page.locator('info-sheet')).not.toContainText('Could not');
+  await control(services, '/faults', []);
+  await page.locator('info-sheet').getByRole('button').click();
   expect(errors.splice(0)).toContainEqual(expect.stringContaining('500'));
 
-  await details.getByRole('button', { name: 'Broadcast Payment' }).click(NEWS);
+  await broadcast.click();
   await expect(page.locator('page-finish')).toContainText('Payment Sent');
   await page.locator('page-finish').getByRole('button').click();
   await expect(details).toHaveCount(0);

@@ -30,6 +30,7 @@ import {
 } from '../../components/payment-timeline/payment-timeline.component';
 import { isCancelled } from '../../models/cancelled';
 import { translatable } from '../../models/translatable';
+import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { PendingTxp, Wallet, WithTexts } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../pipes/translate.pipe';
@@ -323,7 +324,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   }
 
   /** The user can try again, and is told why unless they cancelled. */
-  private showErrorInfoSheet(error: unknown, title: string): void {
+  private showErrorInfoSheet(error: unknown, failure: string): void {
     this.loading.set(false);
     this.logger.warn('ERROR:', error);
     this.slideButton()?.isConfirmed(false);
@@ -331,6 +332,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       this.hideSlideButton.set(false);
       return;
     }
+    const title = error instanceof UnsettledPayment ? this.translate.instant('Error') : failure;
     const msg = this.twcError.msg(error);
     const sheet = this.sheets.createInfoSheet('default-error', { msg, title });
     sheet.onDidDismiss(() => this.hideSlideButton.set(false));
