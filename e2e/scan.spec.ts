@@ -107,9 +107,16 @@ test('whatever comes while a wallet scans, the wallet is back in sight', async (
   await expect(page.locator('page-scan')).toHaveCount(0);
   await expect(modal.locator('page-add-wallet')).toBeVisible();
 
-  // A notification of a payment.
+  // The way back, and a second thought.
   await app.evaluate(({ navigationEvents }) => navigationEvents.events.publish('ScanFromWallet'));
   await expect(modal).toBeHidden();
+  await app.evaluate(({ navigationEvents: { events, walletModal } }) => {
+    events.publish('ExitScan');
+    return walletModal.openScanner('ScanPage');
+  });
+  await expect(modal).toHaveClass(/scanning/);
+
+  // A notification of a payment.
   await openWallet(page, walletId, 1);
   await expect(modal.locator('page-wallet-details')).toBeVisible();
   await expect(page.locator('page-scan')).toHaveCount(0);

@@ -6,6 +6,7 @@ import type { EventsProvider } from '../src/providers/events/events.provider';
 import type { KeyProvider } from '../src/providers/key/key.provider';
 import type { OverlayProvider } from '../src/providers/overlay/overlay.provider';
 import type { ProfileProvider } from '../src/providers/profile/profile.provider';
+import type { WalletModalProvider } from '../src/providers/wallet-tabs/wallet-modal.provider';
 import type { WalletTabsProvider } from '../src/providers/wallet-tabs/wallet-tabs.provider';
 import type {} from './test';
 
@@ -14,6 +15,7 @@ export interface App {
   keys: KeyProvider;
   navigationEvents: {
     events: EventsProvider;
+    walletModal: WalletModalProvider;
     walletTabs: WalletTabsProvider;
     getSelectedTabNav(): { push(name: string, params?: object): Promise<void> };
     openWallet(wallet: Wallet, params: { selectedTabIndex: number }): void;

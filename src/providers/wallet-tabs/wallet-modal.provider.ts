@@ -61,7 +61,7 @@ export class WalletModalProvider {
     });
   }
 
-  private get isScanning(): boolean {
+  get isScanning(): boolean {
     return !!this.getWalletDetailsModal()?.matches('.scanning');
   }
 
