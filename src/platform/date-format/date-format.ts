@@ -19,6 +19,9 @@ const ENDINGS: Partial<Record<Intl.LDMLPluralRule, string>> = {
 };
 const ORDINALS = new Intl.PluralRules('en', { type: 'ordinal' });
 
+const monthFormat = remember(Intl.DateTimeFormat);
+const relativeFormat = remember(Intl.RelativeTimeFormat);
+
 /**
  * Writes dates in local time and in the app's language, unless another one is asked for. Templates
  * call it directly: what they show follows the language and the clock.
@@ -38,12 +41,12 @@ export class DateFormat {
 
   /** "January" */
   month(time: number | Date, language = this.language): string {
-    return new Intl.DateTimeFormat(language, { month: 'long' }).format(time);
+    return monthFormat(language, { month: 'long' }).format(midMonth(time));
   }
 
   /** "Jan 5, 2024" */
   date(time: number | Date, language = this.language): string {
-    const month = new Intl.DateTimeFormat(language, { month: 'short' }).format(time);
+    const month = monthFormat(language, { month: 'short' }).format(midMonth(time));
     const date = new Date(time);
     return `${month} ${date.getDate()}, ${date.getFullYear()}`;
   }
@@ -72,7 +75,7 @@ export class DateFormat {
     const day =
       Math.abs(days) > 1
         ? new Intl.DateTimeFormat(language, { weekday: 'long' }).format(date)
-        : new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(days, 'day');
+        : relativeFormat(language, { numeric: 'auto' }).format(days, 'day');
     return `${day[0].toLocaleUpperCase(language)}${day.slice(1)}, ${this.time(date)}`;
   }
 
@@ -87,10 +90,9 @@ export class DateFormat {
     this.clock();
     const seconds = (Number(time) - Date.now()) / 1000;
     const found = UNITS.find(([, length]) => Math.abs(seconds) >= length);
-    if (!found)
-      return new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(0, 'second');
+    if (!found) return relativeFormat(language, { numeric: 'auto' }).format(0, 'second');
     const [unit, length] = found;
-    return new Intl.RelativeTimeFormat(language).format(Math.trunc(seconds / length), unit);
+    return relativeFormat(language).format(Math.trunc(seconds / length), unit);
   }
 
   /** "20 minutes" */
@@ -100,6 +102,25 @@ export class DateFormat {
     const options = { style: 'unit', unit, unitDisplay: 'long', maximumFractionDigits: 1 } as const;
     return new Intl.NumberFormat(language, options).format(seconds / length);
   }
+}
+
+/** Makes each format once: that takes longer than the rest of a line in a list. */
+function remember<Options, Format>(
+  Kind: new (language: string, options?: Options) => Format,
+): (language: string, options?: Options) => Format {
+  const formats = new Map<string, Format>();
+  return (language, options) => {
+    const key = language + JSON.stringify(options);
+    const format = formats.get(key) ?? new Kind(language, options);
+    formats.set(key, format);
+    return format;
+  };
+}
+
+/** A remembered format keeps the time zone it was made in, but no zone makes another month of this. */
+function midMonth(time: number | Date): Date {
+  const date = new Date(time);
+  return new Date(date.getFullYear(), date.getMonth(), 15);
 }
 
 function startOfDay(date: Date): number {
