@@ -191,13 +191,13 @@ it('shows the cards that were bought while the catalogue takes its time', async 
     expect(await persistence.getGiftCardConfigCache('livenet')).toBeDefined(),
   );
   await persistence.setGiftCardConfigCache('livenet', { Tavrello });
-  await services.fail({ path: '/gift-cards/cards', delay: 3000 });
+  await services.fail({ path: '/gift-cards/cards', delay: 5000 });
   await device.restart();
   open();
   expect(await stored()).toEqual(['10 UNREDEEMED ']);
   expect(await giftCards.getCardConfig('Zelquist')).toBeUndefined();
   await vi.waitFor(async () => expect(await giftCards.getCardConfig('Zelquist')).toBeDefined(), {
-    timeout: 5000,
+    timeout: 10_000,
   });
 });
 
