@@ -27,18 +27,19 @@ export class FavoriteCoins {
   /** Takes what other screens have changed, by default once this one has come to rest. */
   async read(delay = 500): Promise<void> {
     if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
-    await this.change((list) => list);
+    await this.change((list) => list).catch(() => undefined); // The user has changed nothing.
   }
 
-  add(id: number): Promise<void> {
-    return this.change((list) => [...list, { id }]);
+  async add(id: number): Promise<void> {
+    await this.change((list) => [...list, { id }]).catch(this.saveFailure.tell);
   }
 
-  remove(id: number): Promise<void> {
-    return this.change((list) => {
+  async remove(id: number): Promise<void> {
+    const withoutIt = (list: readonly FavoriteCoin[]) => {
       const index = list.findIndex((coin) => coin.id === id);
       return list.filter((_, place) => place !== index);
-    });
+    };
+    await this.change(withoutIt).catch(this.saveFailure.tell);
   }
 
   /** Starts from what is stored: the copy may not have been read yet. */
@@ -48,6 +49,6 @@ export class FavoriteCoins {
     const stored = await this.store.get<FavoriteCoin[]>(KEY).catch(() => undefined);
     const list = update(stored ?? DEFAULT_FAVORITES.map((id) => ({ id })));
     this.fav.set(list);
-    await this.store.set(KEY, list).catch(this.saveFailure.tell);
+    await this.store.set(KEY, list);
   }
 }

@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
+import { ViewStore } from '../../../platform/view-store/view-store';
 import { RateSources } from '../../../providers/rate/testing';
+import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 import { type TopCoin, TraderProvider } from '../../../providers/trader/trader.provider';
 import { FavoriteCoins } from './favorite-coins';
 import { TopcoinsPage } from './topcoins.page';
@@ -108,6 +110,19 @@ it('loses no favourite that is marked before the stored ones are shown', async (
   expect(localStorage.getItem('view:nvxremove')).toBe('false');
   await page.removeFavorite(7, row);
   expect(localStorage.getItem('view:favList')).toBe('[]');
+});
+
+it('tells that a favourite could not be stored, but nothing to who only looks', async () => {
+  const tell = vi.spyOn(TestBed.inject(SaveFailureProvider), 'tell').mockReturnValue();
+  const full = new Error('disk full');
+  const store = vi.spyOn(TestBed.inject(ViewStore), 'set').mockRejectedValue(full);
+  const favorites = TestBed.inject(FavoriteCoins);
+  await favorites.read(0);
+  expect(store).toHaveBeenCalled();
+  expect(tell).not.toHaveBeenCalled();
+  await favorites.add(7);
+  await favorites.remove(7);
+  expect(tell.mock.calls).toEqual([[full], [full]]);
 });
 
 it('asks for the pairs again after a failure', async () => {
