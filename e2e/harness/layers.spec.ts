@@ -173,4 +173,25 @@ test.describe('animated', () => {
     await expect(dialog).toHaveCount(0);
     expect(await taps.evaluate(({ length }) => length)).toBe(0);
   });
+
+  test('the second of two quick taps answers no question that the first one opens', async ({
+    page,
+  }) => {
+    const dialog = page.getByRole('alertdialog');
+    await press(page, 'Dialog');
+    const ok = dialog.getByRole('button').last();
+    await ok.click({ trial: true });
+    const { x, y } = (await ok.boundingBox())!;
+    await ok.click();
+    await expect(dialog).toHaveCount(0);
+
+    const place = `position: fixed; left: ${x}px; top: ${y}px; z-index: 1`;
+    const opener = page.locator('page-home ion-button', { hasText: 'Dialog' });
+    await opener.evaluate((button, style) => button.setAttribute('style', style), place);
+    await page.mouse.click(x + 20, y + 20);
+    await page.waitForTimeout(120);
+    await page.mouse.click(x + 20, y + 20);
+    await page.waitForTimeout(500);
+    await expect(dialog).toBeVisible();
+  });
 });
