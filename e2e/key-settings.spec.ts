@@ -177,7 +177,13 @@ test('a key goes with all its wallets, and comes back by its code', async ({ pag
     await fillDisk();
     await remove();
   });
+  await expect(page.locator('ion-loading')).toHaveCount(0);
+  // The page stays for a moment, with nothing left to delete.
+  await page
+    .locator('page-wallet-group-delete ion-content ion-button')
+    .evaluateAll((buttons: HTMLElement[]) => buttons.forEach((button) => button.click()));
   await expect(page.locator('page-wallet-group-delete')).toHaveCount(0);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
   await page.reload();
   await page.getByRole('tab', { name: 'Wallet' }).click();
   const restarted = await appOf(page);

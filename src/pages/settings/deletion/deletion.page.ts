@@ -49,10 +49,14 @@ export abstract class DeletionPage {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
 
+  /** The page stays for a moment then. */
+  private isDeleted = false;
+
   /** Comes once the user is sure. */
   protected abstract delete(): Promise<void>;
 
   protected async showDeletePopup(): Promise<void> {
+    if (this.isDeleted) return;
     const title = this.translate.instant('Warning!');
     const isSure = await this.popup.showConfirm(title, this.translate.instant(this.question));
     if (isSure) await this.delete();
@@ -92,6 +96,7 @@ export abstract class DeletionPage {
   }
 
   private goHome(): void {
+    this.isDeleted = true;
     this.events.publish('Local/WalletListChange');
     setTimeout(() => void this.stack.popToRoot(), 1000);
   }
