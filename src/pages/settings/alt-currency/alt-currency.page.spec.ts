@@ -33,7 +33,8 @@ async function open() {
     );
   return {
     lists,
-    isWaiting: () => !!element.querySelector('ion-spinner'),
+    // The endless list has a spinner of its own.
+    isWaiting: () => !!element.querySelector('ion-spinner:not(ion-infinite-scroll *)'),
     choose: (code: string) =>
       [...element.querySelectorAll('ion-item')]
         .find(({ textContent }) => textContent.includes(code))!
@@ -110,7 +111,7 @@ it('offers the last ones without rates, and starts anew with a damaged list', as
   await persistence.setLastCurrencyUsed('[{"name":"Euro","isoCode":"EUR"}]');
   const page = await open();
   expect(page.lists()).toEqual([['EUR']]);
-  expect(page.isWaiting()).toBe(true);
+  expect(page.isWaiting()).toBe(false);
   await services.fail();
   await persistence.setLastCurrencyUsed('{"name":');
   expect((await open()).lists().map(({ length }) => length)).toEqual([20]);
