@@ -7,5 +7,6 @@ export default defineConfig({
     // Machines may be busy.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    retry: process.env['CI'] ? 1 : 0,
   },
 });
