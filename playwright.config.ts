@@ -8,8 +8,6 @@ export default defineConfig({
   workers: 4,
   // Machines may be busy.
   timeout: 60_000,
-  // A stalled machine fails no build. The report lists what needed its second try as flaky.
-  retries: process.env['CI'] ? 1 : 0,
   expect: { timeout: 15_000 },
   globalSetup: './e2e/servers.ts',
   use: {

@@ -7,6 +7,5 @@ export default defineConfig({
     // Machines may be busy.
     testTimeout: 30_000,
     hookTimeout: 30_000,
-    retry: process.env['CI'] ? 1 : 0,
   },
 });

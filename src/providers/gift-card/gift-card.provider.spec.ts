@@ -197,7 +197,7 @@ it('shows the cards that were bought while the catalogue takes its time', async 
   expect(await stored()).toEqual(['10 UNREDEEMED ']);
   expect(await giftCards.getCardConfig('Zelquist')).toBeUndefined();
   await vi.waitFor(async () => expect(await giftCards.getCardConfig('Zelquist')).toBeDefined(), {
-    timeout: 10_000,
+    timeout: 7000,
   });
 });
 
