@@ -64,11 +64,14 @@ test('who typed more than there is changes the amount, or sends all', async ({
   await pushPage(page, 'AmountPage', { id, toAddress, coin: 'btc' });
   const amount = page.locator('page-amount');
   const confirm = page.locator('page-confirm');
+  const sheet = page.getByRole('dialog', { name: 'Not enough funds' });
   for (const answer of ['Change Amount', 'Send Max']) {
     await expect(amount).toBeVisible();
     await page.keyboard.type('30000'); // USD
     await page.keyboard.press('Enter');
-    await page.getByRole('button', { name: answer, exact: true }).click();
+    // The page beneath has a button of the same name.
+    await sheet.getByRole('button', { name: answer }).click();
+    await expect(sheet).toHaveCount(0);
   }
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await expect(confirm).toContainText('Sending maximum amount');
