@@ -2,7 +2,7 @@ import { Key } from '../wallet-client/key';
 import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { SendMaxInfo } from '../wallet-client/records';
 import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
-import { signVelker } from '../wallet-client/velkers';
+import { signTerms, signVelker } from '../wallet-client/velkers';
 import type { Operations, OperationName, WireProposal, WireWallet } from '../wallet-client/wire';
 import type { Services } from './start-services';
 import { ask, Person, startTestServices } from './testing';
@@ -151,6 +151,21 @@ it.each<Partial<WireWallet>>([{ m: 1 }, { n: 2 }, { addressType: 'P2PKH' }])(
     await creator.create(2, 3);
     const { secret } = (await creator.status()).wallet;
     tamper('getInvitation', (invitation) => void Object.assign(invitation, terms));
+    await expect(new Person(services, 'btc', 2).join(secret!, 'Bob')).rejects.toEqual(compromised);
+  },
+);
+
+it.each<Partial<WireWallet>>([{ addressType: 'P2PKH' }, { m: 1.5 }, { m: 3 }])(
+  'joins no shared wallet that takes other signatures than it says, even if its creator agrees: %j',
+  async (terms) => {
+    const creator = new Person(services, 'btc', 2);
+    await creator.create(2, 2);
+    const { secret } = (await creator.status()).wallet;
+    tamper('getInvitation', (invitation) => {
+      Object.assign(invitation, terms);
+      const { walletPrivKey } = creator.client.credentials;
+      invitation.termsSignature = signTerms(walletPrivKey!, invitation);
+    });
     await expect(new Person(services, 'btc', 2).join(secret!, 'Bob')).rejects.toEqual(compromised);
   },
 );

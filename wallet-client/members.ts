@@ -3,7 +3,7 @@ import { type Credentials, type RingEntry, walletKeys } from './credentials';
 import { errors } from './errors';
 import { openPersonal, openText, sealPersonal, sealText, sharedKeyOf } from './sealing';
 import { publicKeyOf } from './signing';
-import { isVelkerSigned, signVelker, velkerIdOf, type WalletTerms } from './velkers';
+import { areTermsSound, isVelkerSigned, signVelker, velkerIdOf, type WalletTerms } from './velkers';
 import type { SealedText, WireVelker, WireWallet } from './wire';
 
 /** A member with the proof that it was invited: the signature by the wallet's private key. */
@@ -83,9 +83,8 @@ export function completeCredentials(known: Credentials, wallet: WireWallet): Cre
 function isSameWallet(known: Credentials, wallet: WireWallet): boolean {
   const { coin, network, walletId, walletPrivKey, m, n } = known;
   if (wallet.coin !== coin || wallet.network !== network) return false;
-  // Only now it becomes known which wallet it is, but never one shared with strangers, nor one whose
-  // scripts ask for no signature.
-  if (!walletId) return wallet.n > 1 === n > 1 && wallet.m >= 1 && wallet.m <= wallet.n;
+  // Only now it becomes known which wallet it is, but never one shared with strangers.
+  if (!walletId) return wallet.n > 1 === n > 1 && areTermsSound(wallet);
   const hasKey = !walletPrivKey || publicKeyOf(walletPrivKey) === wallet.pubKey;
   const isSameType = wallet.addressType === termsOf(known).addressType;
   return hasKey && isSameType && wallet.id === walletId && wallet.n === n && wallet.m === m;

@@ -5,7 +5,7 @@ import { newWalletId, readInvitation } from './invitation';
 import { completeCredentials, invitedVelker, ownVelker, termsOf, walletKeyOf } from './members';
 import { sealText, sharedKeyOf } from './sealing';
 import { newPrivateKey, publicKeyOf } from './signing';
-import { areTermsSigned, signTerms } from './velkers';
+import { areTermsSigned, areTermsSound, signTerms } from './velkers';
 import type { OpenOperations, WireWallet } from './wire';
 
 /** Each of these gives the credentials of the wallet as it then stands at the service. */
@@ -109,9 +109,9 @@ async function fetchTerms(
   walletPrivKey: string,
 ): Promise<OpenOperations['getInvitation']['answer']> {
   const wallet = await connection.ask('getInvitation', { walletId });
-  if (wallet.id !== walletId || !areTermsSigned(publicKeyOf(walletPrivKey), wallet)) {
-    throw new errors.SERVER_COMPROMISED();
-  }
+  const isGenuine = wallet.id === walletId && areTermsSigned(publicKeyOf(walletPrivKey), wallet);
+  // The creator may be in league with the service, which would refuse such terms.
+  if (!isGenuine || !areTermsSound(wallet)) throw new errors.SERVER_COMPROMISED();
   return wallet;
 }
 

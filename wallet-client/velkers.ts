@@ -25,6 +25,15 @@ function listTerms({ id, coin, network, m, n, addressType }: WalletTerms) {
 }
 
 /**
+ * Whether the wallet can be spent from, and only with as many signatures as it says. An address of eth,
+ * or of the type P2PKH, belongs to a single key.
+ */
+export function areTermsSound({ coin, m, n, addressType }: WalletTerms): boolean {
+  const hasScripts = coin !== 'eth' && addressType === 'P2SH';
+  return Number.isInteger(m) && m >= 1 && m <= n && (n === 1 || hasScripts);
+}
+
+/**
  * The creator signs the terms alone as well: whoever joins signs them with the same key, and must not
  * take them from the service.
  */

@@ -1,7 +1,7 @@
 import { readExtendedKey } from '../../wallet-client/addresses/public-keys';
 import { errors } from '../../wallet-client/errors';
 import { isSignedBy } from '../../wallet-client/signing';
-import { isVelkerSigned, velkerIdOf } from '../../wallet-client/velkers';
+import { areTermsSound, isVelkerSigned, velkerIdOf } from '../../wallet-client/velkers';
 import type {
   MemberOperations,
   OpenOperations,
@@ -102,9 +102,8 @@ export function createWallet(
   { velker, ...wallet }: OpenOperations['createWallet']['request'],
 ): WireWallet {
   const { id, coin, addressType, m, n } = wallet;
-  if (m > n) throw new errors.BAD_RESPONSE_CODE('m: expected at most n');
-  if (n > 1 && (coin === 'eth' || addressType !== 'P2SH')) {
-    throw new errors.BAD_RESPONSE_CODE('addressType: shared wallets need P2SH, and eth has none');
+  if (!areTermsSound(wallet)) {
+    throw new errors.BAD_RESPONSE_CODE('expected m up to n, and P2SH where n is above 1');
   }
   if (coin === 'eth' && (addressType !== 'P2PKH' || !wallet.singleAddress)) {
     throw new errors.BAD_RESPONSE_CODE('addressType: an eth wallet has a single address');
