@@ -119,17 +119,15 @@ export abstract class TradePage extends PaymentPage {
   });
 
   override ionViewWillEnter(): void {
-    const { wallet, wallets } = this;
     super.ionViewWillEnter();
     this.isShown = true;
     if (this.isTrading) {
-      Object.assign(this, { wallet, wallets });
       if (this.isDone) void this.showActivity();
       return;
     }
     this.wallets = this.findWallets();
     // After a look at another tab, the choice still holds.
-    const chosen = this.wallets.find(({ id }) => id === wallet?.id) ?? this.wallets.at(0);
+    const chosen = this.wallets.find(({ id }) => id === this.wallet?.id) ?? this.wallets.at(0);
     if (chosen) this.onWalletSelect(chosen);
     else void this.showErrorAndBack(this.noWallet);
   }

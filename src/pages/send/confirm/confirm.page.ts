@@ -120,14 +120,12 @@ export class ConfirmPage extends PaymentApproval {
   private readonly externalLink = inject(ExternalLinkProvider);
 
   override ionViewWillEnter(): void {
-    const { wallet, wallets } = this;
     super.ionViewWillEnter();
     this.showAddress.set(false);
     const tx = this.tx();
-    if (tx && wallet) {
+    if (tx && this.wallet) {
       // Only another tab was looked at. What was typed and chosen stays.
-      this.wallets = wallets;
-      void this.setWallet(tx, wallet);
+      void this.setWallet(tx, this.wallet);
       return;
     }
     this.usingCustomFee.set(false);

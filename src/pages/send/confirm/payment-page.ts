@@ -73,12 +73,17 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
     keyboard.willHide.pipe(takeUntilDestroyed()).subscribe(() => this.hideSlideButton.set(false));
   }
 
+  override ngOnInit(): void {
+    super.ngOnInit();
+    // Who pays is chosen on the page, also within a wallet.
+    this.wallets = [];
+    this.wallet = undefined;
+  }
+
   ionViewWillEnter(): void {
     void this.statusBar.styleDefault();
     this.stack.swipeBack = false;
     this.isOpenSelector.set(false);
-    this.wallets = [];
-    this.wallet = undefined;
   }
 
   ionViewWillLeave(): void {

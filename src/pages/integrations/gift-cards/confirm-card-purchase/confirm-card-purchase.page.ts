@@ -122,7 +122,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
-    this.purchase.set(undefined);
+    this.resetValues();
     this.wallets = this.profileProvider.getWallets({
       onlyComplete: true,
       network: this.giftCards.getNetwork(),

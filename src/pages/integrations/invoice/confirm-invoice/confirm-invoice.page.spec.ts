@@ -126,6 +126,19 @@ it('offers the wallets that can pay, in the coin that the payer has chosen, if a
   expect(root.setRoot).toHaveBeenCalledWith('TabsPage', { selectedTabIndex: 1 });
 });
 
+it('keeps the chosen wallet and the memo while the user looks at another tab', async () => {
+  const invoice = await services.readInvoice(await services.createInvoice(50));
+  await fund('btc', 9_000_000);
+  const second = await fund('btc', 9_000_000);
+  const page = open(invoice);
+  page.onWalletSelect(second);
+  page.message.set('Lunch');
+  page.ionViewWillLeave();
+  page.ionViewWillEnter();
+  expect(page.wallet).toBe(second);
+  expect(page.message()).toBe('Lunch');
+});
+
 it('keeps the money if it can not pay, and tells why', async () => {
   const wallet = await fund('btc', 9_000_000);
   const url = await services.createInvoice(50);

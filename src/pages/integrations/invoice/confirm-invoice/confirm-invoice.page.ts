@@ -116,6 +116,8 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
         minAmount: paymentTotals[coin.toUpperCase()],
       }),
     );
+    // Only another tab was looked at. What was typed and chosen stays.
+    if (this.wallet) return;
     if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
     else this.openInBrowser('error');
   }
