@@ -34,6 +34,8 @@ export class Phone {
   readonly opened: string[] = [];
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
   finger: 'userCancel' | undefined;
+  /** Whether the user leaves the app instead of touching the sensor. */
+  isLeftForFinger = false;
 
   private readonly keychain = new Map<string, string>();
   private readonly listeners = new Map<string, string[]>();
@@ -53,8 +55,8 @@ export class Phone {
       checkBiometry: () => ({ isAvailable: true, biometryType: 3, biometryTypes: [3] }),
       internalAuthenticate: async () => {
         const code = this.finger;
-        // Shown in place of the app.
-        await this.pause();
+        await this.cover();
+        if (this.isLeftForFinger) await this.stop();
         // The test may have ended by then.
         setTimeout(() => void this.resume().catch(() => undefined), 50);
         if (code) throw Object.assign(new Error('No finger'), { code });
@@ -140,9 +142,15 @@ export class Phone {
     await this.page.addInitScript({ path: bridge });
   }
 
+  /** The phone shows a question of its own in front of the app, until `resume`. */
+  async cover(): Promise<void> {
+    await this.page.evaluate(() => document.dispatchEvent(new Event('pause')));
+  }
+
   /** The user leaves the app, and comes back to it. */
   async pause(): Promise<void> {
-    await this.page.evaluate(() => document.dispatchEvent(new Event('pause')));
+    await this.cover();
+    await this.stop();
   }
 
   async resume(): Promise<void> {
@@ -182,6 +190,11 @@ export class Phone {
       const { message, code } = error as Error & { code?: string };
       return JSON.stringify({ callbackId, success: false, error: { message, code } });
     }
+  }
+
+  private async stop(): Promise<void> {
+    for (const callbackId of this.listeners.get('App.appStateChange') ?? [])
+      await this.send(callbackId, { isActive: false });
   }
 
   private async send(callbackId: string, data: object): Promise<void> {

@@ -153,7 +153,7 @@ test('a phone asks for its camera once a try, and does not lock the app for that
   // The user refuses once, and thinks better of it.
   let isRefused = true;
   await page.exposeFunction('askUser', async () => {
-    await phone.pause();
+    await phone.cover();
     await phone.resume();
     return isRefused;
   });

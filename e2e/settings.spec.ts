@@ -84,11 +84,24 @@ test('the app is locked as the settings say, which the lock itself guards', asyn
   expect(await readLock(page)).toEqual({ method: 'fingerprint', value: null, bannedUntil: null });
   await goBack(page);
 
+  const checks = () =>
+    phone.calls.filter((call) => call === 'BiometricAuthNative.internalAuthenticate').length;
   phone.finger = 'userCancel';
   await openLock();
-  await expect.poll(() => phone.calls).toContain('BiometricAuthNative.internalAuthenticate');
+  await expect.poll(checks).toBe(1);
   await expect(page.locator('page-lock')).toHaveCount(0);
+  await expect(page.locator('lock-screen')).toBeHidden();
+
+  // Nobody who comes later finds the app open.
+  phone.isLeftForFinger = true;
+  await openLock();
+  await expect(page.locator('lock-screen')).toBeVisible();
+  await expect.poll(checks).toBe(3);
+  phone.isLeftForFinger = false;
   phone.finger = undefined;
+  await page.getByRole('button', { name: 'Scan again' }).click();
+  await expect(page.locator('lock-screen')).toBeHidden();
+
   await openLock();
   await method('Disabled').click();
   await expect(method('Disabled')).toBeChecked();

@@ -19,7 +19,7 @@ export class AppLock {
   private readonly systemQuestion = inject(SystemQuestion);
 
   openLockModal(): void {
-    if (this.app.isLockModalOpen || this.biometrics.justAnswered) return;
+    if (this.app.isLockModalOpen || this.biometrics.justRecognised) return;
     if (this.systemQuestion.isInFront) return;
     // Earlier versions stored it in any letter case.
     const method = this.config.get().lock.method?.toLowerCase();

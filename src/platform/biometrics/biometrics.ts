@@ -1,17 +1,19 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { isPhoneShell } from '../build/build';
+import { SystemQuestion } from '../system-question/system-question';
 
 /** How a phone recognises its owner: by finger or face. Only the phone build can ask it. */
 @Injectable({ providedIn: 'root' })
 export class Biometrics {
-  private answeredAt = -Infinity;
+  private readonly question = inject(SystemQuestion);
+  private recognisedAt = -Infinity;
 
   /**
-   * Whether the owner has answered a check in the last second. Android shows it in place of the app,
-   * and then resumes the app as if its owner had been away.
+   * Whether the owner was recognised in the last second. Android may have shown the check in place of
+   * the app, and then resumes the app as if its owner had been away.
    */
-  get justAnswered(): boolean {
-    return performance.now() - this.answeredAt < 1000;
+  get justRecognised(): boolean {
+    return performance.now() - this.recognisedAt < 1000;
   }
 
   /** Whether the phone can do it and its owner has set it up. */
@@ -31,14 +33,14 @@ export class Biometrics {
       await import('@aparajita/capacitor-biometric-auth');
     try {
       const options = { reason, androidTitle: title, allowDeviceCredential: true };
-      await BiometricAuth.authenticate(options);
-      this.answeredAt = performance.now();
+      await this.question.ask(() => BiometricAuth.authenticate(options));
+      this.recognisedAt = performance.now();
       return true;
     } catch (error) {
-      if (!(error instanceof BiometryError) || error.code !== BiometryErrorType.userCancel)
-        throw error;
-      this.answeredAt = performance.now();
-      return false;
+      // Android also says so of who leaves the app meanwhile.
+      if (error instanceof BiometryError && error.code === BiometryErrorType.userCancel)
+        return false;
+      throw error;
     }
   }
 }

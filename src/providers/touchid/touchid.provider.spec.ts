@@ -7,12 +7,12 @@ import { TouchIdProvider } from './touchid.provider';
 
 const wallet = (walletId: string) => ({ credentials: { walletId } }) as Wallet;
 
-async function open(device: Partial<Biometrics>, isPhoneShell = true): Promise<TouchIdProvider> {
+async function open(device?: Partial<Biometrics>, isPhoneShell = true): Promise<TouchIdProvider> {
   for (const method of ['debug', 'info', 'warn'] as const)
     vi.spyOn(console, method).mockReturnValue();
   TestBed.configureTestingModule({
     providers: [
-      { provide: Biometrics, useValue: device },
+      device ? { provide: Biometrics, useValue: device } : [],
       { provide: PlatformProvider, useValue: { isPhoneShell } },
     ],
   });
@@ -48,6 +48,6 @@ it.each([
 });
 
 it('lets nobody pass where there is no check', async () => {
-  const touchId = await open(new Biometrics(), false);
+  const touchId = await open(undefined, false);
   await expect(touchId.check()).rejects.toThrow('Only phones');
 });
