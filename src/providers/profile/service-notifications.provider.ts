@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Notification } from 'wallet-client';
+import { throttle } from '../../models/throttle';
 import { translatable } from '../../models/translatable';
 import type { Wallet } from '../../models/wallet';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
@@ -65,8 +66,11 @@ export class ServiceNotifications {
 
   /** Messages to everyone come once for each wallet. */
   private readonly knownMessages = new Set<string>();
-  /** While a period runs, with the last of the calls that came meanwhile. */
-  private throttled?: { held?: [Notification, Wallet] };
+  /** Blocks of the test network come in bursts: of those in a period, only the last one passes. */
+  private readonly throttledTwsEvent = throttle(
+    (notification: Notification, wallet: Wallet) => this.newTwsEvent(notification, wallet),
+    THROTTLE_PERIOD,
+  );
 
   /** If it fails, the wallet is not listened to in this run. */
   async listenTo(wallet: Wallet): Promise<void> {
@@ -114,21 +118,6 @@ export class ServiceNotifications {
 
   private saveLastNotificationId(wallet: Wallet, id: string): void {
     this.config.set({ lastNotificationsFor: { [wallet.id]: id } }, { inBackground: true });
-  }
-
-  /** Blocks of the test network come in bursts: of those in a period, only the last one passes. */
-  private throttledTwsEvent(notification: Notification, wallet: Wallet): void {
-    if (this.throttled) {
-      this.throttled.held = [notification, wallet];
-      return;
-    }
-    this.throttled = {};
-    setTimeout(() => {
-      const held = this.throttled?.held;
-      this.throttled = undefined;
-      if (held) this.throttledTwsEvent(...held);
-    }, THROTTLE_PERIOD);
-    this.newTwsEvent(notification, wallet);
   }
 
   private newTwsEvent(notification: Notification, wallet: Wallet): void {
