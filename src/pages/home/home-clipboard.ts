@@ -2,6 +2,7 @@ import { Injectable, OnDestroy, inject, signal } from '@angular/core';
 import { Platform } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { type PaymentPreview, isPayment } from '../../components/clipboard-card/clipboard-card';
+import { wait } from '../../models/wait';
 import { AppProvider } from '../../providers/app/app.provider';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
 import { ConfigProvider } from '../../providers/config/config.provider';
@@ -74,7 +75,7 @@ export class HomeClipboard implements OnDestroy {
 
     if (isPayment(found)) void this.preview(found);
     // Drawn once above its place, or it would not slide.
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await wait(50);
     this.slideDown.set(true);
   }
 

@@ -2,6 +2,7 @@ import { DestroyRef, inject, signal } from '@angular/core';
 import { Platform } from '@ionic/angular';
 import type { Subscription } from 'rxjs';
 import type { Notification } from 'wallet-client';
+import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
@@ -9,7 +10,6 @@ import { Logger } from '../../providers/logger/logger';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
-import { wait } from '../../providers/wallet/wait';
 
 /** Failures after which the user is told. */
 const RETRY_LIMIT = 3;

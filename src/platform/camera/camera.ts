@@ -1,3 +1,5 @@
+import { wait } from '../../models/wait';
+
 /** How often the picture is searched for a code, in ms. */
 const INTERVAL = 100;
 /** In pixels: enough for the finest codes, and searched in a few milliseconds. */
@@ -94,7 +96,7 @@ export class Camera {
       } catch {
         // There is no code in this picture.
       }
-      await new Promise((resolve) => setTimeout(resolve, INTERVAL));
+      await wait(INTERVAL);
     }
     return undefined;
   }

@@ -1,3 +1,5 @@
+import { wait } from '../../models/wait';
+
 interface Negotiation {
   ConnectionToken: string;
   /** Seconds without a word after which the stream counts as broken. A hub may have no limit. */
@@ -66,7 +68,7 @@ export class Line {
         // It broke off, which is as good as its end.
       }
       if (signal.aborted) return;
-      await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY));
+      await wait(RETRY_DELAY);
       messages = await this.open().catch(() => undefined);
     }
   }

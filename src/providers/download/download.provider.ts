@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { wait } from '../../models/wait';
 import { saveFile } from '../../platform/save-file/save-file';
 import { Logger } from '../logger/logger';
 
@@ -13,7 +14,7 @@ export class DownloadProvider {
 
   /** Fails if there is no file to hand over: a backup must not seem to be saved. */
   async download(ew: string, fileName: string): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await wait(1000);
     const file = this.newBlob(ew, 'text/plain;charset=utf-8');
     if (!file) throw new Error(`${fileName} could not be made`);
     saveFile(file, fileName);

@@ -1,5 +1,6 @@
 import type { OverlayEventDetail } from '@ionic/core';
 import type { Turns } from '../../models/turns';
+import { wait } from '../../models/wait';
 
 /**
  * What a page was opened in: a modal, a popover or the lock screen. A page that answers says with
@@ -45,7 +46,7 @@ export class OpenOverlay<Answer = unknown> extends Overlay<Answer> {
       return overlay;
     };
     // By the next task, one that was just told to close has begun to, and goes first.
-    const nextTask = new Promise((resolve) => setTimeout(resolve));
+    const nextTask = wait(0);
     this.opened = nextTask.then(() => turns.take(open));
     this.closed = this.opened.then(() => gone);
   }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { Client, Credentials, Key, KeyRecord, OldCredentials } from 'wallet-client';
 import { env } from '../../environments/environment';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
+import { wait } from '../../models/wait';
 import { AppProvider } from '../app/app.provider';
 import { KeyProvider } from '../key/key.provider';
 import { LanguageProvider } from '../language/language.provider';
@@ -102,7 +103,7 @@ export class WalletSource {
   ): Promise<NewWallet> {
     for (let account = opts.account ?? 0; ; account++) {
       // Lets the busy indicator appear: deriving keys stops the screen.
-      await new Promise((resolve) => setTimeout(resolve, 50));
+      await wait(50);
       const wallet = await this.seedWallet({ ...opts, account });
       try {
         await ask(wallet.walletClient);

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Callback, Notification } from 'wallet-client';
+import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
 import { AppProvider } from '../app/app.provider';
@@ -137,7 +138,7 @@ export class PushNotificationsProvider {
     const wallet = this.findWallet(walletIdHashed);
     if (!wallet) return;
     // The app may have come to the front just now.
-    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await wait(1000);
     this.events.publish('OpenWallet', wallet);
   }
 

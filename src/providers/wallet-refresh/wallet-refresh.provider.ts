@@ -2,6 +2,7 @@ import { Injectable, computed, inject, signal } from '@angular/core';
 import { Platform } from '@ionic/angular';
 import type { Notification, Status } from 'wallet-client';
 import { debounce } from '../../models/debounce';
+import { wait } from '../../models/wait';
 import { READ_ONLY, type Wallet } from '../../models/wallet';
 import { AppProvider } from '../app/app.provider';
 import { EventsProvider } from '../events/events.provider';
@@ -219,7 +220,7 @@ export class WalletRefresh {
       if (!wallet) continue;
       void refresh(wallet);
       // All run side by side, but signing many requests at once would hold up the screen.
-      await new Promise((resolve) => setTimeout(resolve));
+      await wait(0);
     }
   }
 

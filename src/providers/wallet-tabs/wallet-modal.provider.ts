@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { Turns } from '../../models/turns';
+import { wait } from '../../models/wait';
 import { PageArguments, PageName } from '../../pages/registry';
 import { LayersProvider } from '../layers/layers.provider';
 import { NavigationProvider } from '../navigation/navigation.provider';
@@ -74,7 +75,7 @@ export class WalletModalProvider {
     modal.classList.toggle('scanning', visible);
     if (visible) this.layers.hide(modal);
     else this.layers.show(modal);
-    await new Promise((resolve) => setTimeout(resolve, transitionDuration));
+    await wait(transitionDuration);
   }
 
   getWalletDetailsModal(): HTMLElement | null {

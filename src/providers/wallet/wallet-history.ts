@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { HistoryEntry, TxNote } from 'wallet-client';
+import { wait } from '../../models/wait';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { Logger } from '../logger/logger';
@@ -9,7 +10,6 @@ import { TxFormatProvider } from '../tx-format/tx-format.provider';
 import { changesOf, invalidateCache } from './caches';
 import { FeeEstimates } from './fee-estimates';
 import { HistoryStore, uniqueByTxid } from './history-store';
-import { wait } from './wait';
 
 /** Gets what is known so far, newest first, and how many entries the service has sent. */
 export type HistoryProgress = (entries: TxHistoryItem[], fetched: number) => void;

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { Balance, CoinCode, Status, Txp } from 'wallet-client';
 import { withSignalFields } from '../../models/signal-fields';
+import { wait } from '../../models/wait';
 import type { CachedStatus, PendingTxp, Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../config/config.provider';
 import { FilterProvider } from '../filter/filter.provider';
@@ -11,7 +12,6 @@ import { TwcProvider } from '../twc/twc.provider';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
 import { changesOf } from './caches';
 import { ReceiveAddresses } from './receive-addresses';
-import { wait } from './wait';
 
 /** Amounts that a balance is expected to show, by their names. */
 export type ExpectedBalance = Partial<Omit<Balance, 'byAddress'>>;

@@ -4,6 +4,7 @@ import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { isCancelled } from '../../../models/cancelled';
 import { withSignalFields } from '../../../models/signal-fields';
+import { wait } from '../../../models/wait';
 import type { Wallet } from '../../../models/wallet';
 import { Keyboard } from '../../../platform/keyboard/keyboard';
 import { StatusBar } from '../../../platform/status-bar/status-bar';
@@ -228,7 +229,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
       await this.close();
     } else {
       await this.navigation.root.setRoot('TabsPage');
-      await new Promise((resolve) => setTimeout(resolve, 1000));
+      await wait(1000);
     }
     this.events.publish('OpenWallet', wallet);
   }

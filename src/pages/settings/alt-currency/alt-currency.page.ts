@@ -17,6 +17,7 @@ import {
 } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { fillScreen } from '../../../directives/scroll-area/scroll-area';
+import { wait } from '../../../models/wait';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { Logger } from '../../../providers/logger/logger';
@@ -113,7 +114,7 @@ export class AltCurrencyPage {
 
   protected async loadAltCurrencies(scroll?: { complete(): unknown }): Promise<void> {
     if (!this.searchedAltCurrency() && this.rowCount() < this.completeAlternativeList().length) {
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      await wait(300);
       const count = this.PAGE_COUNTER++ * SHOW_LIMIT;
       this.rowCount.update((before) => Math.max(before, count));
     }

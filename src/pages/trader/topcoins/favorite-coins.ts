@@ -1,4 +1,5 @@
 import { Injectable, inject, signal } from '@angular/core';
+import { wait } from '../../../models/wait';
 import { ViewStore } from '../../../platform/view-store/view-store';
 import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 
@@ -26,7 +27,7 @@ export class FavoriteCoins {
 
   /** Takes what other screens have changed, by default once this one has come to rest. */
   async read(delay = 500): Promise<void> {
-    if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
+    if (delay) await wait(delay);
     await this.change((list) => list).catch(() => undefined); // The user has changed nothing.
   }
 

@@ -17,6 +17,7 @@ import { arrowDown } from 'ionicons/icons';
 import { HistoryRowComponent } from '../../../components/history-row/history-row.component';
 import { fillScreen } from '../../../directives/scroll-area/scroll-area';
 import { throttle } from '../../../models/throttle';
+import { wait } from '../../../models/wait';
 import type { TxHistoryItem, Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { type AddressBook, findContactName } from '../../../providers/address-book/contacts';
@@ -86,7 +87,7 @@ export class SearchTxModalPage {
   }
 
   protected async moreSearchResults(loading?: { complete(): unknown }): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await wait(100);
     this.currentTxHistoryPage++;
     const limit = (this.currentTxHistoryPage + 1) * HISTORY_SHOW_LIMIT;
     this.txHistorySearchResults.set(this.filteredTxHistory().slice(0, limit));

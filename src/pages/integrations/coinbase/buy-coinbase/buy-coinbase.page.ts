@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import { wait } from '../../../../models/wait';
 import type { Wallet } from '../../../../models/wallet';
 import type { CoinbaseLink } from '../../../../providers/coinbase/coinbase.provider';
 import {
@@ -105,7 +106,7 @@ export class BuyCoinbasePage extends TradePage {
     const { accessToken, accountId } = link;
     let buy = placed;
     for (let tries = 0, failures = 0; tries < MOST_TRIES && failures < MOST_FAILURES; tries++) {
-      await new Promise((resolve) => setTimeout(resolve, PAUSE));
+      await wait(PAUSE);
       try {
         if (!buy.transaction?.id) {
           const answer = await ask<Answer<Trade>>((cb) =>

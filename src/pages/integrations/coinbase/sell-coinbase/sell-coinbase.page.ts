@@ -1,5 +1,6 @@
 import { Component, inject } from '@angular/core';
 import { UnsettledPayment } from '../../../../models/unsettled-payment';
+import { wait } from '../../../../models/wait';
 import type { Wallet } from '../../../../models/wallet';
 import { AppProvider } from '../../../../providers/app/app.provider';
 import {
@@ -149,7 +150,7 @@ export class SellCoinbasePage extends TradePage {
   private async checkTransaction(): Promise<boolean> {
     for (let tries = 1, failures = 0; tries <= MOST_TRIES && failures < MOST_FAILURES;) {
       this.logger.warn(`Check if transaction has been received by Coinbase. Try ${tries}/5`);
-      const pause = new Promise((resolve) => setTimeout(resolve, PAUSE));
+      const pause = wait(PAUSE);
       try {
         if (await this.findAndSave()) return true;
         this.logger.warn('Transaction not found in Coinbase. Will try 5 times...');

@@ -9,6 +9,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { PageStack } from '../../../../../components/page-stack/page-stack.directive';
+import { wait } from '../../../../../models/wait';
 import type { TxHistoryItem } from '../../../../../models/wallet';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
 import { saveFile } from '../../../../../platform/save-file/save-file';
@@ -126,7 +127,7 @@ export class WalletTransactionHistoryPage {
         }
       }
       this.logger.debug('History in progress: Trying again in 5 secs...');
-      await new Promise((resolve) => setTimeout(resolve, 5000));
+      await wait(5000);
     } while (turn === this.turn);
   }
 

@@ -13,6 +13,7 @@ import {
 } from '@ionic/angular';
 import { close } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
+import { wait } from '../../../../../../models/wait';
 import { TranslatePipe } from '../../../../../../pipes/translate.pipe';
 import { AppProvider } from '../../../../../../providers/app/app.provider';
 import { OnGoingProcessProvider } from '../../../../../../providers/on-going-process/on-going-process.provider';
@@ -103,7 +104,7 @@ export class AllAddressesPage {
   protected async sendByEmail(): Promise<void> {
     this.onGoingProcess.set('sendingByEmail');
     // Lets the busy indicator appear.
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait(0);
     this.onGoingProcess.clear();
     const { nameCase } = this.app.info;
     const lines = this.allAddresses().map(
