@@ -1,8 +1,6 @@
-import { HDKey } from '@scure/bip32';
-import { randomBytes } from 'node:crypto';
-import { deriveAddress } from '../../wallet-client/addresses/derive';
 import { type Chain, ChainError } from '../chains/chain';
 import type { Database } from '../database';
+import { DepositAddresses, SEED_TABLE } from '../deposit-addresses';
 import { rateAt } from '../rates/rates';
 import { ExchangeError } from './exchange-error';
 import { type Person, newToken } from './logins';
@@ -14,7 +12,7 @@ export const TRADE_TABLES = `
     person INTEGER NOT NULL REFERENCES people,
     address TEXT
   ) STRICT;
-  CREATE TABLE seeds (seed BLOB NOT NULL) STRICT;
+  ${SEED_TABLE}
 
   -- All but what came in.
   CREATE TABLE transactions (
@@ -94,13 +92,13 @@ interface Money {
 
 /** The bitcoin that people hold at the exchange: what they buy and sell, send away and receive. */
 export class Trades {
-  private readonly xPubKey: string;
+  private readonly addresses: DepositAddresses;
 
   constructor(
     private readonly db: Database,
     private readonly chain: Chain,
   ) {
-    this.xPubKey = HDKey.fromMasterSeed(db.write(() => this.openSeed())).publicExtendedKey;
+    this.addresses = new DepositAddresses(db);
   }
 
   price(kind: Kind): Money {
@@ -148,13 +146,7 @@ export class Trades {
       const { lastInsertRowid: number } = this.db
         .sql('INSERT INTO addresses (person) VALUES (?)')
         .run(person);
-      const wallet = {
-        coin: 'btc',
-        network: 'livenet',
-        m: 1,
-        publicKeyRing: [{ xPubKey: this.xPubKey }],
-      } as const;
-      const { address } = deriveAddress(wallet, `m/0/${number}`);
+      const address = this.addresses.at(number, 'btc', 'livenet');
       this.db.sql('UPDATE addresses SET address = ? WHERE number = ?').run(address, number);
       return address;
     });
@@ -279,14 +271,6 @@ export class Trades {
     if (!(satoshis > 0)) throw new ExchangeError('validation_error', 'The amount is too low');
     if (satoshis <= toSatoshis(this.balance(person).amount)) return;
     throw new ExchangeError('validation_error', "You don't have that much bitcoin");
-  }
-
-  private openSeed(): Uint8Array {
-    const row = this.db.sql('SELECT seed FROM seeds').get();
-    if (row) return row['seed'] as Uint8Array;
-    const seed = randomBytes(32);
-    this.db.sql('INSERT INTO seeds (seed) VALUES (?)').run(seed);
-    return seed;
   }
 }
 

@@ -1,11 +1,10 @@
-import { HDKey } from '@scure/bip32';
 import { randomBytes } from 'node:crypto';
-import { deriveAddress } from '../../wallet-client/addresses/derive';
 import { coinCodes, coins } from '../../wallet-client/coins';
 import type { CoinCode, NetworkName } from '../../wallet-client/wire';
 import { type Chain, ChainError, type ChainTransaction } from '../chains/chain';
 import type { Chains } from '../chains/chains';
 import { Database } from '../database';
+import { DepositAddresses, SEED_TABLE } from '../deposit-addresses';
 import type { Faults } from '../faults';
 import { amountPaid } from './amount-paid';
 import { feeOf, FEE_RATES, priceIn } from './prices';
@@ -23,8 +22,7 @@ const TABLES = `
     txid TEXT
   ) STRICT;
 
-  -- Of the keys to all that was paid.
-  CREATE TABLE seeds (seed BLOB NOT NULL) STRICT;
+  ${SEED_TABLE}
 `;
 
 type ByCoin<Value> = Record<string, Value>;
@@ -82,14 +80,13 @@ export class Refusal extends Error {
 export class Invoices {
   private readonly chains: Chains;
   private readonly db: Database;
-  private readonly xPubKey: string;
+  private readonly addresses: DepositAddresses;
 
   /** Without file they live in memory. */
   constructor({ chains, file, faults }: { chains: Chains; file?: string; faults?: Faults }) {
     this.chains = chains;
     this.db = new Database(file ?? ':memory:', [TABLES], faults);
-    const seed = this.db.write(() => this.openSeed());
-    this.xPubKey = HDKey.fromMasterSeed(seed).publicExtendedKey;
+    this.addresses = new DepositAddresses(this.db);
   }
 
   close(): void {
@@ -201,16 +198,7 @@ export class Invoices {
   }
 
   private addressOf({ number, network }: Row, coin: CoinCode): string {
-    const publicKeyRing = [{ xPubKey: this.xPubKey }];
-    return deriveAddress({ coin, network, m: 1, publicKeyRing }, `m/0/${number}`).address;
-  }
-
-  private openSeed(): Uint8Array {
-    const row = this.db.sql('SELECT seed FROM seeds').get();
-    if (row) return row['seed'] as Uint8Array;
-    const seed = randomBytes(32);
-    this.db.sql('INSERT INTO seeds (seed) VALUES (?)').run(seed);
-    return seed;
+    return this.addresses.at(number, coin, network);
   }
 }
 

@@ -1,10 +1,8 @@
-import { HDKey } from '@scure/bip32';
-import { randomBytes } from 'node:crypto';
 import { decodeAddress, encodeAddress, isAddress } from '../../wallet-client/addresses/codec';
-import { deriveAddress } from '../../wallet-client/addresses/derive';
 import type { Chain } from '../chains/chain';
 import type { Chains } from '../chains/chains';
 import { Database } from '../database';
+import { DepositAddresses, SEED_TABLE } from '../deposit-addresses';
 import type { Faults } from '../faults';
 import { type SwapCoin, coinsOf, marketOf } from './market';
 
@@ -33,8 +31,7 @@ const TABLES = `
   ) STRICT;
   CREATE INDEX swaps_by_address ON swaps (address);
 
-  -- Of the keys to all deposits.
-  CREATE TABLE seeds (seed BLOB NOT NULL) STRICT;
+  ${SEED_TABLE}
 `;
 
 const UNITS = 1e8;
@@ -79,15 +76,14 @@ export class SwapRefusal extends Error {
 export class Swaps {
   private readonly chains: Chains;
   private readonly db: Database;
-  private readonly xPubKey: string;
+  private readonly addresses: DepositAddresses;
   private readonly stops: (() => void)[];
 
   /** Without file they live in memory. */
   constructor({ chains, file, faults }: { chains: Chains; file?: string; faults?: Faults }) {
     this.chains = chains;
     this.db = new Database(file ?? ':memory:', [TABLES], faults);
-    const seed = this.db.write(() => this.openSeed());
-    this.xPubKey = HDKey.fromMasterSeed(seed).publicExtendedKey;
+    this.addresses = new DepositAddresses(this.db);
     this.stops = (['btc', 'bch'] as const).map((coin) => {
       this.settle(coin);
       return this.chainOf(coin).onEvents(() => this.settle(coin));
@@ -127,9 +123,7 @@ export class Swaps {
           payout,
           expiration,
         );
-      const publicKeyRing = [{ xPubKey: this.xPubKey }];
-      const source = { coin, network: 'livenet', m: 1, publicKeyRing } as const;
-      const address = convert(deriveAddress(source, `m/0/${number}`).address, coin, 'btc');
+      const address = convert(this.addresses.at(number, coin, 'livenet'), coin, 'btc');
       this.db.sql('UPDATE swaps SET address = ? WHERE number = ?').run(address, number);
       return address;
     });
@@ -200,14 +194,6 @@ export class Swaps {
 
   private chainOf(coin: SwapCoin): Chain {
     return this.chains.of(coin, 'livenet');
-  }
-
-  private openSeed(): Uint8Array {
-    const row = this.db.sql('SELECT seed FROM seeds').get();
-    if (row) return row['seed'] as Uint8Array;
-    const seed = randomBytes(32);
-    this.db.sql('INSERT INTO seeds (seed) VALUES (?)').run(seed);
-    return seed;
   }
 }
 
