@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { openToPages } from '../open-to-pages';
 import { ExchangeError } from './exchange-error';
 import type { Exchange } from './exchange';
 import type { Person, TokenRequest } from './logins';
@@ -36,21 +37,7 @@ interface Login {
 
 /** The exchange's pages, and its interface for apps. */
 export function addExchangeRoutes(app: FastifyInstance, { logins, trades }: Exchange): void {
-  app.addHook('onRequest', (_request, reply, next) => {
-    reply.header('access-control-allow-origin', '*');
-    next();
-  });
-  app.options('/*', (_request, reply) =>
-    reply
-      .header('access-control-allow-headers', 'authorization, cb-version, content-type')
-      .status(204)
-      .send(),
-  );
-  app.addContentTypeParser(
-    'application/x-www-form-urlencoded',
-    { parseAs: 'string' },
-    (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))),
-  );
+  openToPages(app, 'authorization, cb-version, content-type');
   app.setErrorHandler((error, _request, reply) => {
     const { id, message, status } =
       error instanceof ExchangeError

@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import { coinCodes, networkNames } from '../../wallet-client/coins';
+import { openToPages } from '../open-to-pages';
 import { type Invoice, type InvoiceOptions, type Invoices, Refusal } from './invoices';
 import { invoicePage, shopPage } from './pages';
 import { PRICE_CURRENCIES } from './prices';
@@ -36,24 +37,7 @@ interface ById {
 
 /** Invoices and their payments, with the pages on which a shop makes one and a payer sees it. */
 export function addInvoiceRoutes(app: FastifyInstance, invoices: Invoices): void {
-  app.addHook('onRequest', (_request, reply, next) => {
-    reply.header('access-control-allow-origin', '*');
-    next();
-  });
-  app.options('/*', (_request, reply) =>
-    reply
-      .header(
-        'access-control-allow-headers',
-        'content-type, x-identity, x-signature, x-quenro-version',
-      )
-      .status(204)
-      .send(),
-  );
-  app.addContentTypeParser(
-    'application/x-www-form-urlencoded',
-    { parseAs: 'string' },
-    (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))),
-  );
+  openToPages(app, 'content-type, x-identity, x-signature, x-quenro-version');
   app.setErrorHandler((error, _request, reply) => {
     if (!(error instanceof Refusal)) return reply.send(error);
     return reply.status(400).send({ message: error.message, code: error.code });

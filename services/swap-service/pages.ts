@@ -1,4 +1,4 @@
-import { webPage } from '../web-page';
+import { escapeMarkup, webPage } from '../web-page';
 import type { SwapApp } from './logins';
 
 /** Tells how an app is connected. */
@@ -7,7 +7,7 @@ export function startPage(settings: object): string {
     'Swap bitcoin and bitcoin cash',
     `<p>Fernwick offers this once <code>src/assets/appConfig.json</code> has
     <code>"shapeshift": true</code> and <code>src/assets/externalServices.json</code> this:</p>
-    <pre style="overflow: auto">${escape(JSON.stringify(settings, null, 2))}</pre>`,
+    <pre style="overflow: auto">${escapeMarkup(JSON.stringify(settings, null, 2))}</pre>`,
   );
 }
 
@@ -30,7 +30,7 @@ export function codePage({ redirect_uri: address }: SwapApp, code: string, state
   const link = `${address}?${new URLSearchParams({ code, state })}`;
   return webPage(
     'You are logged in',
-    `<p><a href="${escape(link)}">Back to Fernwick</a></p>
+    `<p><a href="${escapeMarkup(link)}">Back to Fernwick</a></p>
     <p>Where that leads nowhere, copy the code and type it there.</p>
     <label>Code <input readonly value="${code}">
     <button onclick="navigator.clipboard.writeText(this.previousElementSibling.value)">Copy</button></label>`,
@@ -47,8 +47,4 @@ export function termsPage(): string {
     `<p>The coins here are worth nothing, and so is every swap. What arrives too late, or isn't the
     amount that was agreed on, is sent back.</p>`,
   );
-}
-
-function escape(text: string): string {
-  return text.replace(/[&<>"']/g, (letter) => `&#${letter.charCodeAt(0)};`);
 }

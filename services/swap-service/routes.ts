@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { openToPages } from '../open-to-pages';
 import { PORTS } from '../ports';
 import type { Account, Logins, SwapApp, User } from './logins';
 import { marketOf } from './market';
@@ -45,21 +46,7 @@ class LoginError extends Error {
 
 /** Logs people in, and swaps their coins. */
 export function addSwapRoutes(app: FastifyInstance, swaps: Swaps, logins: Logins): void {
-  app.addHook('onRequest', (_request, reply, next) => {
-    reply.header('access-control-allow-origin', '*');
-    next();
-  });
-  app.options('/*', (_request, reply) =>
-    reply
-      .header('access-control-allow-headers', 'accept, authorization, content-type')
-      .status(204)
-      .send(),
-  );
-  app.addContentTypeParser(
-    'application/x-www-form-urlencoded',
-    { parseAs: 'string' },
-    (_request, body, done) => done(null, Object.fromEntries(new URLSearchParams(String(body)))),
-  );
+  openToPages(app, 'accept, authorization, content-type');
   app.setErrorHandler((error, _request, reply) => {
     if (error instanceof SwapRefusal) return reply.send({ error: error.message });
     if (!(error instanceof LoginError)) return reply.send(error);
