@@ -323,10 +323,12 @@ it.each(['btc', 'bch'] as const)('sweeps a %s paper wallet', async (coin) => {
   const owner = new Person(services, coin);
   await owner.create();
   const toAddress = await owner.address();
-  const tx = await ask<{ serialize(): string }>((done) =>
-    client.buildTxFromPrivateKey(key, toAddress, { coin, fee: 700 }, done),
-  );
-  const rawTx = tx.serialize();
+  const build = (fee: number) =>
+    ask<{ serialize(): string }>((done) =>
+      client.buildTxFromPrivateKey(key, toAddress, { coin, fee }, done),
+    );
+  await expect(build(25_000)).rejects.toMatchObject({ code: 'INSUFFICIENT_FUNDS_FOR_FEE' });
+  const rawTx = (await build(700)).serialize();
   await ask<string>((done) => client.broadcastRawTx({ rawTx, network: 'livenet', coin }, done));
   expect((await owner.status()).balance.totalAmount).toBe(49_300);
 });

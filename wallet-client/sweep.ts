@@ -41,7 +41,8 @@ export async function sweepPaperWallet(
   }));
   checkSpentOutputs(spent, previousTxs);
   const amount = spent.reduce((total, output) => total + output.amount, 0n) - fee;
-  if (amount <= 0n) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
+  // Nobody is shown this fee, which the service names, so it must not take most of the money.
+  if (amount <= fee) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
 
   const lock = { script, publicKeys: [publicKey] };
   const transaction = {
