@@ -310,7 +310,7 @@ export class Client extends Emitter<ClientEvents> {
     const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
     const isLeft = velkers.some(({ id, personal }) => id === velkerId && personal);
     if (isLeft || !walletPrivKey || !requestPrivKey) return;
-    const personal = sealPersonal(requestPrivKey, { walletPrivKey });
+    const personal = sealPersonal(requestPrivKey, walletPrivKey);
     // The next status tries again.
     await this.ask('savePersonal', { personal }).catch(() => undefined);
   }

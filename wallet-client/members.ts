@@ -29,7 +29,7 @@ export function ownVelker(credentials: Credentials): WireVelker {
   const member = { xPubKey, requestPubKey: publicKeyOf(requestPrivKey), velkerName };
   return {
     ...invitedVelker(walletPrivKey, termsOf(credentials), member),
-    personal: sealPersonal(requestPrivKey, { walletPrivKey }),
+    personal: sealPersonal(requestPrivKey, walletPrivKey),
   };
 }
 
@@ -113,7 +113,7 @@ function findWalletKeys(
   { pubKey }: WireWallet,
   { personal }: WireVelker,
 ): Partial<ReturnType<typeof walletKeys>> {
-  const left = personal && requestPrivKey && openPersonal(requestPrivKey, personal).walletPrivKey;
+  const left = personal && requestPrivKey && openPersonal(requestPrivKey, personal);
   const found = [left, walletPrivKey].find((key) => key && publicKeyOf(key) === pubKey);
   if (left && found !== left) throw new errors.SERVER_COMPROMISED();
   return found ? walletKeys(found) : {};

@@ -21,8 +21,8 @@ it('refuses a text that was altered or sealed with another key', () => {
   expect(() => openText(sharedKeyOf(newPrivateKey()), sealed)).toThrow(refusal);
 });
 
-it('keeps a record for the member alone', () => {
-  const requestPrivKey = newPrivateKey();
-  const record = { walletPrivKey: newPrivateKey() };
-  expect(openPersonal(requestPrivKey, sealPersonal(requestPrivKey, record))).toEqual(record);
+it('keeps the key of the wallet for the member alone', () => {
+  const [requestPrivKey, walletPrivKey] = [newPrivateKey(), newPrivateKey()];
+  const personal = sealPersonal(requestPrivKey, walletPrivKey);
+  expect(openPersonal(requestPrivKey, personal)).toBe(walletPrivKey);
 });

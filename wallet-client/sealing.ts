@@ -28,16 +28,13 @@ export function openText(key: string, sealed: SealedText): string {
 }
 
 /** What a member leaves at the service for itself, for the day its phrase is restored. */
-export interface PersonalRecord {
-  walletPrivKey: string;
+export function sealPersonal(requestPrivKey: string, walletPrivKey: string): string {
+  return sealText(personalKeyOf(requestPrivKey), walletPrivKey);
 }
 
-export function sealPersonal(requestPrivKey: string, record: PersonalRecord): string {
-  return sealText(personalKeyOf(requestPrivKey), record.walletPrivKey);
-}
-
-export function openPersonal(requestPrivKey: string, sealed: string): PersonalRecord {
-  return { walletPrivKey: openText(personalKeyOf(requestPrivKey), sealed) };
+/** Gives the wallet's private key. */
+export function openPersonal(requestPrivKey: string, personal: string): string {
+  return openText(personalKeyOf(requestPrivKey), personal);
 }
 
 function personalKeyOf(requestPrivKey: string): string {
