@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 export const ROOT = join(fileURLToPath(import.meta.url), '../..');
 
 /** The Node that the project brings along. The one that runs `npm start` may be older. */
-export function projectNode() {
+function projectNode() {
   const packages = ['linux-x64', 'linux-arm64', 'bin-darwin-arm64', 'darwin-x64', 'win-x64'];
   const files = packages.flatMap((name) =>
     ['node', 'node.exe'].map((file) => join(ROOT, `node_modules/node-${name}/bin`, file)),

@@ -9,7 +9,7 @@ import type { NetworkName } from '../wire';
 const { Point } = secp256k1;
 
 /** First bytes of extended keys, which give "xpub", "xprv", "tpub" and "tprv". */
-export const extendedKeyVersions: Record<NetworkName, { private: number; public: number }> = {
+const extendedKeyVersions: Record<NetworkName, { private: number; public: number }> = {
   livenet: { private: 0x0488ade4, public: 0x0488b21e },
   testnet: { private: 0x04358394, public: 0x043587cf },
 };

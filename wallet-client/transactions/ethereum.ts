@@ -17,7 +17,7 @@ export interface EthereumPayment {
 }
 
 /** Part of what is signed, so that a transaction is valid on one network only. */
-export const ETHEREUM_CHAIN_IDS: Readonly<Record<NetworkName, bigint>> = {
+const ETHEREUM_CHAIN_IDS: Readonly<Record<NetworkName, bigint>> = {
   livenet: 1n,
   testnet: 11155111n,
 };
