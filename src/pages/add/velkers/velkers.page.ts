@@ -26,16 +26,14 @@ import { Share } from '../../../platform/share/share';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import type { Topics } from '../../../providers/events/topics';
-import { KeyProvider } from '../../../providers/key/key.provider';
 import { Logger } from '../../../providers/logger/logger';
-import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { PushNotificationsProvider } from '../../../providers/push-notifications/push-notifications.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { answerOf } from '../../../providers/twc/answer-of';
+import { WalletDeletion } from '../../settings/deletion/wallet-deletion';
 
 /**
  * Shows the invitation to a shared wallet until all members have joined, and then opens the wallet.
@@ -79,15 +77,13 @@ export class VelkersPage implements OnInit, OnDestroy {
   protected wallet!: Wallet;
 
   private readonly actionSheets = inject(ActionSheetProvider);
+  private readonly deletion = inject(WalletDeletion);
   private readonly events = inject(EventsProvider);
-  private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
-  private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlay = inject(Overlay);
   private readonly platform = inject(Platform);
   private readonly popup = inject(PopupProvider);
   private readonly profiles = inject(ProfileProvider);
-  private readonly pushNotifications = inject(PushNotificationsProvider);
   private readonly sharing = inject(Share);
   private readonly translate = inject(TranslateProvider);
   private readonly subscriptions = new Subscription();
@@ -167,29 +163,10 @@ export class VelkersPage implements OnInit, OnDestroy {
   }
 
   private async deleteWallet(): Promise<void> {
-    this.onGoingProcess.set('deletingWallet');
-    try {
-      await this.profiles.deleteWalletClient(this.wallet);
-    } catch (error) {
-      this.onGoingProcess.clear();
-      const { message = String(error) } = Object(error) as Partial<Error>;
-      await this.popup.showAlert(this.translate.instant('Error'), message);
-      return;
-    }
-    this.onGoingProcess.clear();
-    this.pushNotifications.unsubscribe(this.wallet);
-    this.removeUnusedKey(this.wallet.credentials.keyId);
+    const { wallet } = this;
+    const remove = () => this.profiles.deleteWalletClient(wallet);
+    if (!(await this.deletion.run(wallet.keyId, [wallet], remove))) return;
     this.events.publish('Local/WalletListChange');
     setTimeout(() => this.close(), 1000);
-  }
-
-  private removeUnusedKey(keyId?: string): void {
-    if (!keyId) return;
-    if (this.profiles.isKeyInUse(keyId)) {
-      this.logger.warn('Key was not removed. Still in use');
-      return;
-    }
-    this.keys.removeKey(keyId).catch((error) => this.logger.error(error));
-    this.profiles.walletsGroups.delete(keyId);
   }
 }

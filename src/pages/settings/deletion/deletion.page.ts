@@ -12,13 +12,10 @@ import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { EventsProvider } from '../../../providers/events/events.provider';
-import { KeyProvider } from '../../../providers/key/key.provider';
-import { Logger } from '../../../providers/logger/logger';
-import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { PushNotificationsProvider } from '../../../providers/push-notifications/push-notifications.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { WalletDeletion } from './wallet-deletion';
 
 /** Of the template `deletion.page.html`, which each such page names. */
 export const DELETION_IMPORTS = [
@@ -32,20 +29,17 @@ export const DELETION_IMPORTS = [
   TranslatePipe,
 ];
 
-/** Removes wallets from this device, and with the last one of a key also that. */
+/** Asks whether wallets are to be deleted, and goes home once they are. */
 @Directive()
 export abstract class DeletionPage {
   protected abstract readonly title: string;
   protected abstract readonly warning: string;
   protected abstract readonly question: string;
 
+  private readonly deletion = inject(WalletDeletion);
   private readonly events = inject(EventsProvider);
-  private readonly keys = inject(KeyProvider);
-  private readonly logger = inject(Logger);
-  private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly popup = inject(PopupProvider);
   protected readonly profile = inject(ProfileProvider);
-  private readonly pushNotifications = inject(PushNotificationsProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
 
@@ -62,37 +56,15 @@ export abstract class DeletionPage {
     if (isSure) await this.delete();
   }
 
-  /** @param remove takes the wallets, which are all of one key, out of the profile. */
+  /** As `WalletDeletion` has it. */
   protected async deleteWallets(
     keyId: string,
     wallets: readonly Wallet[],
     remove: () => Promise<void>,
   ): Promise<void> {
-    this.onGoingProcess.set('deletingWallet');
     // It holds the recovery phrases of old wallets.
     void this.profile.removeProfileLegacy();
-    try {
-      await remove();
-      for (const wallet of wallets) this.pushNotifications.unsubscribe(wallet);
-      if (this.profile.isKeyInUse(keyId)) this.logger.warn('Key was not removed. Still in use');
-      else await this.removeKey(keyId);
-    } catch (error) {
-      this.onGoingProcess.clear();
-      this.logger.warn('Could not remove all wallet data:', error);
-      const text = (error as Partial<Error> | undefined)?.message || String(error);
-      await this.popup.showAlert(this.translate.instant('Error'), text);
-      return;
-    }
-    this.onGoingProcess.clear();
-    this.goHome();
-  }
-
-  /** Awaited: nobody would find a key that stays behind without wallets, except a thief. */
-  private async removeKey(keyId: string): Promise<void> {
-    if (this.keys.getKey(keyId)) await this.keys.removeKey(keyId);
-    // On a second try, only storage may still hold it.
-    else await this.keys.storeKeysIfDirty();
-    this.profile.walletsGroups.delete(keyId);
+    if (await this.deletion.run(keyId, wallets, remove)) this.goHome();
   }
 
   private goHome(): void {
