@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, computed, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButton,
@@ -9,17 +9,8 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import type { KeySecrets } from 'wallet-client';
-import { PageStack } from '../../../components/page-stack/page-stack.directive';
-import { isCancelled } from '../../../models/cancelled';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
-import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
-import { KeyProvider } from '../../../providers/key/key.provider';
-import { Logger } from '../../../providers/logger/logger';
-import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
-import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { TranslateProvider } from '../../../providers/translate/translate.provider';
-import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
+import { KeySecretsPage } from '../../settings/wallet-group-settings/key-secrets.page';
 
 /** Shows the recovery phrase of a key, word by word, to be written down. */
 @Component({
@@ -37,54 +28,27 @@ import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provide
   ],
   templateUrl: './backup-key.page.html',
 })
-export class BackupKeyPage {
-  readonly keyId = input<string>();
-
-  protected readonly mnemonicWords = signal<readonly string[]>([]);
+export class BackupKeyPage extends KeySecretsPage {
+  protected readonly mnemonicWords = computed(
+    // Japanese phrases have wide blanks between their words.
+    () => this.secrets()?.mnemonic?.trim().split(/\s+/) ?? [],
+  );
   protected readonly wordToShow = signal(0);
   protected readonly isLastWord = computed(
     () => this.wordToShow() === this.mnemonicWords().length - 1,
   );
-  private keys?: KeySecrets;
-  private isShown = false;
+  protected override readonly logLevel = 'warn';
 
-  private readonly keyProvider = inject(KeyProvider);
-  private readonly logger = inject(Logger);
-  private readonly profile = inject(ProfileProvider);
-  private readonly sheets = inject(ActionSheetProvider);
-  private readonly stack = inject(PageStack);
-  private readonly translate = inject(TranslateProvider);
-  private readonly twcError = inject(TwcErrorProvider);
-
-  constructor() {
-    forbidPictures();
-  }
-
-  /** Reads the phrase anew each time, so that nobody finds it on a page that was left open. */
-  async ionViewDidEnter(): Promise<void> {
-    this.isShown = true;
-    const keyId = this.keyId();
-    if (!keyId || !this.profile.getWalletGroup(keyId)?.canSign) {
+  override async ionViewDidEnter(): Promise<void> {
+    this.wordToShow.set(0);
+    if (!this.walletsGroup()?.canSign) {
       await this.showNoRecoveryPhraseError();
       return;
     }
-    try {
-      const password = await this.keyProvider.handleEncryptedWallet(keyId);
-      // A link may have opened another page over the question.
-      if (this.isShown) await this.setFlow(this.keyProvider.get(keyId, password));
-    } catch (error) {
-      if (!isCancelled(error)) {
-        const title = this.translate.instant('Could not decrypt wallet');
-        this.showErrorInfoSheet(this.twcError.msg(error), title);
-      }
-      await this.close();
-    }
-  }
-
-  ionViewDidLeave(): void {
-    this.isShown = false;
-    this.keys = undefined;
-    this.mnemonicWords.set([]);
+    await super.ionViewDidEnter();
+    const secrets = this.secrets();
+    if (secrets?.mnemonic) void this.sheets.createInfoSheet('backup-safeguard-warning').present();
+    else if (secrets) await this.showNoRecoveryPhraseError();
   }
 
   protected previousWord(): void {
@@ -97,25 +61,14 @@ export class BackupKeyPage {
 
   protected async goToBackupGame(): Promise<void> {
     const words = this.mnemonicWords();
-    await this.stack.push('BackupGamePage', { words, keys: this.keys!, keyId: this.keyId()! });
+    await this.stack.push('BackupGamePage', { words, keys: this.secrets()!, keyId: this.keyId() });
   }
 
+  /** No control leads to this. */
   showDoThisLaterMessage(): void {
     const sheet = this.sheets.createInfoSheet('backup-later-warning');
-    sheet.onDidDismiss((isLater) => isLater && void this.close());
+    sheet.onDidDismiss((isLater) => isLater && void this.stack.pop());
     void sheet.present();
-  }
-
-  private async setFlow(keys: KeySecrets): Promise<void> {
-    if (!keys.mnemonic) {
-      await this.showNoRecoveryPhraseError();
-      return;
-    }
-    void this.sheets.createInfoSheet('backup-safeguard-warning').present();
-    this.keys = keys;
-    // Japanese phrases have wide blanks between their words.
-    this.mnemonicWords.set(keys.mnemonic.trim().split(/\s+/));
-    this.wordToShow.set(0);
   }
 
   private async showNoRecoveryPhraseError(): Promise<void> {
@@ -123,16 +76,7 @@ export class BackupKeyPage {
       this.translate.instant('You can still export it from "Export Wallet" option.'),
       this.translate.instant('Wallet recovery phrase not available'),
     );
-    await this.close();
+    await this.stack.pop();
     this.logger.warn('no mnemonics');
-  }
-
-  private showErrorInfoSheet(msg: string, title: string): void {
-    this.logger.warn('Could not get keys:', msg);
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
-  }
-
-  private async close(): Promise<void> {
-    if (this.isShown) await this.stack.pop();
   }
 }

@@ -19,7 +19,7 @@ export abstract class KeySecretsPage {
   protected readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
   protected readonly sheets = inject(ActionSheetProvider);
-  private readonly stack = inject(PageStack);
+  protected readonly stack = inject(PageStack);
   protected readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
 
@@ -28,6 +28,8 @@ export abstract class KeySecretsPage {
   protected readonly keysEncrypted = computed(
     () => !this.secrets() && !!this.walletsGroup()?.isPrivKeyEncrypted,
   );
+  /** Of failures, in the log. */
+  protected readonly logLevel: 'error' | 'warn' = 'error';
   private isShown = false;
 
   constructor() {
@@ -57,7 +59,7 @@ export abstract class KeySecretsPage {
   }
 
   protected showErrorInfoSheet(msg: string, title: string): void {
-    this.logger.error('Could not get keys:', msg);
+    this.logger[this.logLevel]('Could not get keys:', msg);
     void this.sheets.createInfoSheet('default-error', { title, msg }).present();
   }
 }
