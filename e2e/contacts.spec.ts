@@ -20,10 +20,13 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
     await fill(page, name, coin, btc);
   }
   await expect(contacts).toHaveText(['alice', 'Bob', 'Natalia']);
-  await page.getByPlaceholder('Search a contact').fill('ALI');
+  const search = page.getByPlaceholder('Search a contact');
+  await search.fill('ALI');
   await expect(contacts).toHaveText(['alice', 'Natalia']);
-  await page.getByPlaceholder('Search a contact').fill(' ');
+  await search.fill(' ');
   await expect(contacts).toHaveCount(3);
+  await search.fill('bob');
+  await expect(contacts).toHaveText(['Bob']);
 
   await contacts.getByText('Bob').click();
   const contact = page.locator('page-addressbook-view');
@@ -47,6 +50,7 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
   await contact.getByRole('button', { name: 'Remove' }).click();
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect(contacts).toHaveText(['alice', 'Natalia']);
+  await expect(search).toHaveValue('');
 });
 
 test('saves nothing that it could not pay, nor anyone twice', async ({ page }) => {

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButton,
@@ -40,18 +40,38 @@ import { Logger } from '../../../providers/logger/logger';
   templateUrl: './addressbook.page.html',
 })
 export class AddressbookPage {
-  /** Undefined until the book is read. */
-  protected readonly isEmptyList = signal<boolean | undefined>(undefined);
-  protected readonly filteredAddressbook = signal<Contact[]>([]);
-
   private readonly addressBook = inject(AddressBookProvider);
   private readonly logger = inject(Logger);
   private readonly stack = inject(PageStack);
-  private addressbook: Contact[] = [];
 
-  /** Another page may have changed the book. */
-  ionViewWillEnter(): Promise<void> {
-    return this.initAddressbook();
+  /** Undefined until the book is read. */
+  private readonly contacts = signal<readonly Contact[] | undefined>(undefined);
+  protected readonly isEmptyList = computed(() => this.contacts()?.length === 0);
+  /** Part of a name. */
+  protected readonly search = signal('');
+  protected readonly filteredAddressbook = computed(() => {
+    const contacts = this.contacts() ?? [];
+    if (!this.search().trim()) return [...contacts];
+    const wanted = this.search().toLowerCase();
+    // Backups may hold contacts without a name.
+    return contacts.filter(({ name }) => name?.toLowerCase().includes(wanted));
+  });
+
+  /** Another page may have changed the book, of which all is shown again. */
+  async ionViewWillEnter(): Promise<void> {
+    this.search.set('');
+    try {
+      const book = Object.entries(await this.addressBook.list());
+      this.contacts.set(
+        book.map(([address, entry]) => {
+          if (typeof entry === 'string') return { name: entry, address, photo: CONTACT_PHOTO };
+          const { name, email, photo = CONTACT_PHOTO } = entry;
+          return { name, address, email, photo };
+        }),
+      );
+    } catch (error) {
+      this.logger.error(error);
+    }
   }
 
   protected addEntry(): void {
@@ -60,33 +80,5 @@ export class AddressbookPage {
 
   protected viewEntry(contact: Contact): void {
     void this.stack.push('AddressbookViewPage', { contact });
-  }
-
-  /** Finds contacts by name. */
-  protected getItems(text: string): void {
-    if (!text.trim()) {
-      void this.initAddressbook();
-      return;
-    }
-    const wanted = text.toLowerCase();
-    this.filteredAddressbook.set(
-      // Backups may hold contacts without a name.
-      this.addressbook.filter(({ name }) => name?.toLowerCase().includes(wanted)),
-    );
-  }
-
-  private async initAddressbook(): Promise<void> {
-    try {
-      const book = Object.entries(await this.addressBook.list());
-      this.addressbook = book.map(([address, entry]) => {
-        if (typeof entry === 'string') return { name: entry, address, photo: CONTACT_PHOTO };
-        const { name, email, photo = CONTACT_PHOTO } = entry;
-        return { name, address, email, photo };
-      });
-      this.isEmptyList.set(!book.length);
-      this.filteredAddressbook.set([...this.addressbook]);
-    } catch (error) {
-      this.logger.error(error);
-    }
   }
 }
