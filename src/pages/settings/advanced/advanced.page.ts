@@ -17,10 +17,7 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-
-interface OldProfile {
-  credentials?: ({ mnemonic?: string; mnemonicEncrypted?: string } | null)[];
-}
+import { walletsWithPhrase } from './wallet-recover-page/legacy-wallets';
 
 /** Lets wallets spend unconfirmed funds, and leads to the recovery phrases of old ones. */
 @Component({
@@ -102,11 +99,8 @@ export class AdvancedPage {
 
   private async findOldWallets(): Promise<void> {
     try {
-      const profile = (await this.profile.getProfileLegacy()) as OldProfile | undefined;
-      const hasPhrase = profile?.credentials?.some(
-        (entry) => entry?.mnemonic || entry?.mnemonicEncrypted,
-      );
-      this.hasOldWallets.set(!!hasPhrase);
+      const wallets = walletsWithPhrase(await this.profile.getProfileLegacy());
+      this.hasOldWallets.set(wallets.length > 0);
     } catch (error) {
       this.logger.info('Error retrieving old profile,', error);
     }
