@@ -15,13 +15,10 @@ export class KeyOnboarding {
 
   async shouldShowKeyOnboarding(): Promise<boolean> {
     if (await this.persistence.getKeyOnboardingFlag()) return false;
-    const headOfKey = new Map(
-      this.profiles
-        .getWallets()
-        .reverse()
-        .map((wallet) => [wallet.keyId, wallet]),
-    );
-    return ![...headOfKey.values()].some((wallet) => wallet.canAddNewAccount);
+    const wallets = this.profiles.getWallets();
+    // Those of a key follow each other, and its first one tells whether it can take more.
+    const firstOfKeys = wallets.filter(({ keyId }, index) => keyId !== wallets[index - 1]?.keyId);
+    return !firstOfKeys.some(({ canAddNewAccount }) => canAddNewAccount);
   }
 
   /** Ends when the user has seen it all. A second try at a wallet goes without it. */
