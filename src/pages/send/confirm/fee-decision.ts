@@ -7,6 +7,7 @@ import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
 import type { ChosenFee } from '../choose-fee-level/choose-fee-level.page';
+import { CoinName } from '../coin-name';
 import type { PaymentRecord } from './payment-record';
 import { PaymentPage } from './payment-page';
 
@@ -20,8 +21,6 @@ const REFERENCE_LEVELS: Record<CoinCode, string> = {
 
 /** How many times the reference a merchant may ask for without a warning. */
 const HIGHEST_MERCHANT_FEE = 5;
-
-const COIN_NAMES = { btc: 'Bitcoin', bch: 'Bitcoin Cash', eth: 'Ethereum', nvx: 'Norvane' };
 
 const EXCLUDED = translatable({
   belowFee:
@@ -247,7 +246,7 @@ export abstract class FeeDecision extends PaymentPage {
       .filter((text) => text !== false)
       .map((text) => this.replaceParameters.replace(this.translate.instant(text), params));
     const sheet = this.sheets.createInfoSheet('miner-fee-notice', {
-      coinName: COIN_NAMES[coin],
+      coinName: CoinName[params.coin],
       fee: toCoins(info.fee),
       coin: params.coin,
       msg: texts.join('\n'),
