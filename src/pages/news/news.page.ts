@@ -181,6 +181,8 @@ export class TabNews implements OnDestroy {
     if (date > opened) await this.persistence.setNewsLastDate(date);
   }
 
+  // No control leads to these.
+
   openMenu(): Promise<void> {
     return this.stack.push('NewsmenuPage');
   }
