@@ -3,7 +3,7 @@ import { IonContent, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { Overlay } from '../../providers/overlay/overlay';
 
-/** How a flow ended. Opened with the class `finish-modal`, it stays above whatever opens later. */
+/** How a flow ended. Opened with `FINISH_MODAL`, it stays above whatever opens later. */
 @Component({
   selector: 'page-finish',
   imports: [IonContent, IonFooter, TranslatePipe],

@@ -31,6 +31,7 @@ import { TranslateProvider } from '../../providers/translate/translate.provider'
 import { answerOf } from '../../providers/twc/answer-of';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
+import { FINISH_MODAL } from '../finish/finish-modal';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
 
 /** What the key holds of one coin, in base units. */
@@ -218,8 +219,7 @@ export class PaperWalletPage {
       finishText: this.translate.instant('Sweep Completed'),
       finishComment: this.translate.instant('Check the transaction on your wallet details'),
     };
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
   }
 }

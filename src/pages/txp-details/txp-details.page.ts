@@ -51,6 +51,7 @@ import { TranslateProvider } from '../../providers/translate/translate.provider'
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
+import { FINISH_MODAL } from '../finish/finish-modal';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
 import { ExpiryCountdown } from '../send/confirm/expiry-countdown';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
@@ -318,8 +319,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   private async openFinishModal(): Promise<void> {
     const params = { finishText: this.successText };
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.close();
   }
 

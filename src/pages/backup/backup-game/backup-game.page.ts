@@ -21,6 +21,7 @@ import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
+import { FINISH_MODAL } from '../../finish/finish-modal';
 
 /** The slots follow a little later, so that the eye sees the word arrive. */
 const SLOT_DELAY = 300;
@@ -91,6 +92,7 @@ export class BackupGamePage {
     this.moveSlots((slot) => Math.min(slot + 1, this.words().length - 1));
   }
 
+  /** No control leads to this. */
   removeButton(index: number): void {
     this.customWords.update((chosen) => chosen.filter((_word, i) => i !== index));
     this.moveSlots((slot) => Math.max(slot - 1, 0));
@@ -146,8 +148,7 @@ export class BackupGamePage {
       ),
       cssClass: 'primary',
     };
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.stack.popToRoot();
   }
 

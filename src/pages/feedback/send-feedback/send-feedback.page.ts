@@ -38,6 +38,7 @@ import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { FINISH_MODAL } from '../../finish/finish-modal';
 
 interface Reaction {
   face?: string;
@@ -194,8 +195,7 @@ export class SendFeedbackPage {
       finishText: 'Thanks',
       finishComment: 'A member of the team will review your feedback as soon as possible.',
     };
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', params, options).opened;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
     await this.goHome();
   }
 

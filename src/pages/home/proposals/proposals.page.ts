@@ -33,6 +33,7 @@ import { ReplaceParametersProvider } from '../../../providers/replace-parameters
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { FINISH_MODAL } from '../../finish/finish-modal';
 import { TxpPage } from '../../includes/txp/txp';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
 
@@ -247,8 +248,7 @@ export class ProposalsPage implements OnDestroy {
           ? this.translate.instant('{{txpsSuccess}} proposals signed')
           : this.translate.instant('{{txpsSuccess}} proposal signed');
       const finishText = this.replaceParameters.replace(text, { txpsSuccess });
-      const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-      this.overlays.openModal('FinishModalPage', { finishText, cssClass: 'success' }, options);
+      this.overlays.openModal('FinishModalPage', { finishText, cssClass: 'success' }, FINISH_MODAL);
     }
   }
 

@@ -36,6 +36,7 @@ import { ExternalLinkProvider } from '../../../providers/external-link/external-
 import type { ProcessName } from '../../../providers/on-going-process/on-going-process.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import { FINISH_MODAL } from '../../finish/finish-modal';
 import { PaymentPage } from '../../send/confirm/payment-page';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
 import { exchangeErrorText } from './exchange-errors';
@@ -247,9 +248,8 @@ export abstract class TradePage extends PaymentPage {
   /** Goes on with the activity of the account, once the user looks at the page. */
   protected async finish(finishText: string, finishComment: string): Promise<void> {
     this.onGoingProcess.clear();
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
     const params = { finishText, finishComment };
-    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     this.isDone = true;
     if (this.isShown) await this.showActivity();
   }

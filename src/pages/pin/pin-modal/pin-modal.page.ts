@@ -12,6 +12,7 @@ import {
 import { IonButton, IonButtons, IonContent, IonHeader, IonToolbar, Platform } from '@ionic/angular';
 import { Observable, Subscription, from, switchMap, take, timer } from 'rxjs';
 import { Animate } from '../../../directives/animate/animate';
+import { timeLeft } from '../../../models/time-left';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { StatusBar } from '../../../platform/status-bar/status-bar';
 import { Vibration } from '../../../platform/vibration/vibration';
@@ -200,8 +201,7 @@ export class PinModalPage implements OnInit, OnDestroy {
     const seconds = timer(1000, 1000).pipe(take(this.ATTEMPT_LOCK_OUT_TIME));
     this.begin(seconds, (passed) => {
       const left = this.ATTEMPT_LOCK_OUT_TIME - 1 - passed;
-      const digits = [Math.floor(left / 60), left % 60].map((part) => `${part}`.padStart(2, '0'));
-      this.expires.set(digits.join(':'));
+      this.expires.set(timeLeft(left));
       if (!left) this.releaseLock();
     });
   }

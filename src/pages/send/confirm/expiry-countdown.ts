@@ -1,6 +1,6 @@
 import { computed, signal } from '@angular/core';
 import { translatable } from '../../../models/translatable';
-import { timeLeft } from '../time-left';
+import { timeLeft } from '../../../models/time-left';
 
 /** Counts down the time in which a payment request can be paid. */
 export class ExpiryCountdown {

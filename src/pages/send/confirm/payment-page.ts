@@ -22,6 +22,7 @@ import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { TxConfirmNotificationProvider } from '../../../providers/tx-confirm-notification/tx-confirm-notification.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { FINISH_MODAL } from '../../finish/finish-modal';
 import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import { ExpiryCountdown } from './expiry-countdown';
 
@@ -217,8 +218,7 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
     params: { finishText?: string; finishComment?: string } = {},
   ): Promise<void> {
     this.onGoingProcess.clear();
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', params, options).opened;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
     this.clipboard.clearClipboardIfValidData([
       'PayPro',
       'BitcoinUri',

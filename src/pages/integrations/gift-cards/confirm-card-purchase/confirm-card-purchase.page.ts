@@ -36,6 +36,7 @@ import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.prov
 import type { Invoice } from '../../../../providers/invoice/invoice.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { ReplaceParametersProvider } from '../../../../providers/replace-parameters/replace-parameters.provider';
+import { FINISH_MODAL } from '../../../finish/finish-modal';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { BrandIcon } from '../brand-icon';
 import { CardTermsComponent } from '../card-details/card-terms/card-terms';
@@ -384,8 +385,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   /** Goes on with the card. */
   private async finish(card: GiftCard): Promise<void> {
     const params = { finishText: '', ...this.resultOf(card.status) };
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', params, options).opened;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
     await this.stack.popToRoot({ animated: false });
     const { name: cardName } = card;
     const cards = await this.giftCards.getPurchasedCards(cardName).catch(() => []);

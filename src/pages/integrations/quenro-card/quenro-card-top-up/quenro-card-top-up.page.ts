@@ -28,6 +28,7 @@ import {
   QuenroCardProvider,
   type TopUpOptions,
 } from '../../../../providers/quenro-card/quenro-card.provider';
+import { FINISH_MODAL } from '../../../finish/finish-modal';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { InvoicePaymentPage, StepFailure } from '../../invoice/invoice-payment-page';
 
@@ -287,9 +288,11 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
       credentials.m === 1
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
-    await this.overlays.openModal('FinishModalPage', { finishText: '', finishComment }, options)
-      .closed;
+    await this.overlays.openModal(
+      'FinishModalPage',
+      { finishText: '', finishComment },
+      FINISH_MODAL,
+    ).closed;
     await this.stack.popToRoot({ animated: false });
     void this.statusBar.styleDefault();
     await this.stack.push('QuenroCardPage', { id: this.id() }, { animated: false });

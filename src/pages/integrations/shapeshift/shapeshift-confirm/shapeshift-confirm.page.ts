@@ -31,6 +31,7 @@ import {
   type ShiftStatus,
 } from '../../../../providers/shapeshift/shapeshift.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
+import { FINISH_MODAL } from '../../../finish/finish-modal';
 import { plainAmount } from '../../../receive/payment-text';
 import { PaymentPage } from '../../../send/confirm/payment-page';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
@@ -424,9 +425,8 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   }
 
   private async finish(): Promise<void> {
-    const options = { backdropDismiss: false, cssClass: 'finish-modal' };
     const params = { finishText: 'Transaction Sent' };
-    await this.overlays.openModal('FinishModalPage', params, options).closed;
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('ShapeshiftPage', {}, { animated: false });
   }

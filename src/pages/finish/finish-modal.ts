@@ -1,0 +1,2 @@
+/** How `FinishModalPage` is opened: only its button closes it. */
+export const FINISH_MODAL = { backdropDismiss: false, cssClass: 'finish-modal' };
