@@ -17,13 +17,19 @@ export const desktop = {
   /** Asks for a window as the page does. */
   openWindow: undefined as unknown as WindowOpenHandler,
   /** Asks for the use of something, such as the camera, as a page does. */
-  mayUse: undefined as unknown as (page: object, what: string) => boolean,
+  mayUse: undefined as unknown as (page: object, what: string, details: object) => boolean,
   /** Asks for a file as the page does. */
   request: undefined as unknown as (request: { url: string }) => Promise<Response>,
 };
 
 type WindowOpenHandler = (details: { url: string }) => { action: string };
 type Answer = (event: object, ...args: unknown[]) => unknown;
+type PermissionHandler = (
+  page: object,
+  what: string,
+  answer: (isGranted: boolean) => void,
+  details: object,
+) => void;
 
 /** Both ends of the channel between the page and the shell. */
 class FakeIpc extends EventEmitter {
@@ -51,8 +57,14 @@ export class BrowserWindow extends EventEmitter {
       if (this.options.webPreferences.preload) desktop.openWindow = handler;
     },
     session: {
-      setPermissionRequestHandler: vi.fn(),
-      setPermissionCheckHandler: (handler: typeof desktop.mayUse) => (desktop.mayUse = handler),
+      setPermissionRequestHandler: (handler: PermissionHandler) => {
+        desktop.mayUse = (page, what, details) => {
+          const answer = vi.fn();
+          handler(page, what, answer, details);
+          return answer.mock.lastCall![0] as boolean;
+        };
+      },
+      setPermissionCheckHandler: vi.fn(),
     },
     getTitle: () => 'Log in',
     getURL: () => this.url,

@@ -73,10 +73,20 @@ it('opens a window for a login, and tells of its pages', () => {
   const close = desktop.bridge.openLogin(url, onPage);
   desktop.login!.webContents.emit('did-finish-load');
   expect(onPage.mock.calls).toEqual([[{ title: 'Log in', url }]]);
-  const pages = [desktop.window.webContents, desktop.login!.webContents];
-  expect(pages.map((page) => desktop.mayUse(page, 'media'))).toEqual([true, false]);
+  const page = desktop.login!.webContents;
+  expect(desktop.mayUse(page, 'media', { isMainFrame: true })).toBe(false);
   close();
   expect(desktop.login).toBeUndefined();
+});
+
+it.each([
+  ['media', { isMainFrame: true }, true],
+  ['media', { isMainFrame: false }, false],
+  ['openExternal', { isMainFrame: false, externalURL: 'norvane:?r=https://shop.example' }, true],
+  ['openExternal', { isMainFrame: false, externalURL: 'mailto:shop@example.org' }, true],
+  ['openExternal', { isMainFrame: false, externalURL: 'search-ms:query=a' }, false],
+])('lets the app, and shops in a frame, use %s as %j: %s', (what, details, expected) => {
+  expect(desktop.mayUse(desktop.window.webContents, what, details)).toBe(expected);
 });
 
 it('reaches clipboard, notices, window and focus', async () => {

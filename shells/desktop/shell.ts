@@ -5,6 +5,7 @@ import {
   type IpcMain,
   net,
   Notification,
+  type OpenExternalPermissionRequest,
   protocol,
   safeStorage,
   shell,
@@ -84,11 +85,7 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
     webPreferences: { preload: files.preload, contextIsolation: true, sandbox: true },
   });
   const { webContents } = window;
-  // Or Electron would give the pages of a login all that they ask for, such as the camera.
-  webContents.session.setPermissionRequestHandler((asking, _permission, answer) =>
-    answer(asking === webContents),
-  );
-  webContents.session.setPermissionCheckHandler((asking) => asking === webContents);
+  limitRights(webContents);
   window.on('focus', () => webContents.send('focus'));
   webContents.on('will-navigate', (event) => {
     if (!event.url.startsWith(`${ORIGIN}/`)) event.preventDefault();
@@ -103,6 +100,22 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
   answer(webContents.ipc);
   await window.loadURL(`${ORIGIN}/index.html`);
   return window;
+}
+
+/**
+ * Or Electron would give the pages of a login, and those of shops in a frame, all that they ask for:
+ * the camera, and every program of the desktop.
+ */
+function limitRights(app: WebContents): void {
+  app.session.setPermissionRequestHandler((asking, permission, answer, details) => {
+    const { isMainFrame, externalURL = '' } = details as OpenExternalPermissionRequest;
+    // Shops may ask the app for a payment.
+    const isHarmless = isForOthers(externalURL) || linkIn([externalURL]) !== undefined;
+    answer(asking === app && (permission === 'openExternal' ? isHarmless : isMainFrame));
+  });
+  app.session.setPermissionCheckHandler(
+    (asking, _permission, _origin, { isMainFrame }) => asking === app && isMainFrame,
+  );
 }
 
 /** A second window, whose pages reach nothing of the desktop. */
@@ -174,10 +187,13 @@ function answer(ipc: IpcMain): void {
   });
 }
 
-/** Anything else than these could start a program or open a file of the desktop. */
 function openExternal(url: string): void {
-  if (!isWebAddress(url) && !/^mailto:/i.test(url)) return;
-  shell.openExternal(url).catch(logFailure);
+  if (isForOthers(url)) shell.openExternal(url).catch(logFailure);
+}
+
+/** Anything else than these could start a program or open a file of the desktop. */
+function isForOthers(url: string): boolean {
+  return isWebAddress(url) || /^mailto:/i.test(url);
 }
 
 function isWebAddress(url: string): boolean {
