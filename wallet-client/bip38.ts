@@ -1,9 +1,8 @@
 import { ecb } from '@noble/ciphers/aes.js';
 import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { scryptAsync } from '@noble/hashes/scrypt.js';
-import { sha256 } from '@noble/hashes/sha2.js';
 import { concatBytes, utf8ToBytes } from '@noble/hashes/utils.js';
-import { equalBytes, hash160 } from '@scure/btc-signer/utils.js';
+import { equalBytes, hash160, sha256x2 } from '@scure/btc-signer/utils.js';
 import { encodeAddress } from './addresses/codec';
 import { errors } from './errors';
 import { base58check, type PaperKey, paperKeyText, paperPublicKey } from './private-keys';
@@ -15,8 +14,6 @@ const plainMode = 0x0142;
 const multiplyMode = 0x0143;
 const compressedFlag = 0x20;
 const lotFlag = 0x04;
-
-const sha256Twice = (bytes: Uint8Array) => sha256(sha256(bytes));
 
 /**
  * Opens a paper wallet's "6P..." text and gives its private key as text. It takes about a second and
@@ -64,7 +61,7 @@ async function openMultiplied(sealed: SealedKey, secret: Uint8Array) {
   const salt = hasLot ? ownerEntropy.slice(0, 4) : ownerEntropy;
   const ownerKey = await harden(secret, salt, 32);
   const ownerFactor = Fn.fromBytes(
-    hasLot ? sha256Twice(concatBytes(ownerKey, ownerEntropy)) : ownerKey,
+    hasLot ? sha256x2(concatBytes(ownerKey, ownerEntropy)) : ownerKey,
   );
 
   const ownerPoint = BASE.multiply(ownerFactor).toBytes();
@@ -77,7 +74,7 @@ async function openMultiplied(sealed: SealedKey, secret: Uint8Array) {
   // The second half holds the end of the first, which is sealed once more.
   const end = unseal(payload.slice(16), derived, 16);
   const start = unseal(concatBytes(payload.slice(8, 16), end.slice(0, 8)), derived);
-  const printerFactor = Fn.fromBytes(sha256Twice(concatBytes(start, end.slice(8))));
+  const printerFactor = Fn.fromBytes(sha256x2(concatBytes(start, end.slice(8))));
   return Fn.toBytes(Fn.mul(ownerFactor, printerFactor));
 }
 
@@ -97,5 +94,5 @@ function unseal(block: Uint8Array, derived: Uint8Array, maskStart = 0): Uint8Arr
 function addressHashOf(key: PaperKey): Uint8Array {
   const hash = hash160(paperPublicKey(key));
   const address = encodeAddress('btc', 'livenet', { type: 'pkh', hash });
-  return sha256Twice(utf8ToBytes(address)).slice(0, 4);
+  return sha256x2(utf8ToBytes(address)).slice(0, 4);
 }

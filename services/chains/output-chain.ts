@@ -2,6 +2,7 @@ import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { hex } from '@scure/base';
 import { OutScript, p2pkh } from '@scure/btc-signer';
 import { OP, RawOldTx, Script } from '@scure/btc-signer/script.js';
+import { sha256x2 } from '@scure/btc-signer/utils.js';
 import {
   type AddressTarget,
   encodeAddress,
@@ -11,7 +12,7 @@ import type { CoinCode, NetworkName } from '../../wallet-client/wire';
 import type { Database } from '../database';
 import { ChainError, type ChainTransaction, type ChainUnspent } from './chain';
 import { type CheckedTransaction, LEDGER_TABLES, LedgerChain } from './ledger-chain';
-import { checkInput, type RawTransaction, sha256Twice, signedDigest } from './spending';
+import { checkInput, type RawTransaction, signedDigest } from './spending';
 
 export const OUTPUT_CHAIN_TABLES = `
   ${LEDGER_TABLES}
@@ -278,7 +279,7 @@ function decode(raw: string): RawTransaction {
 }
 
 function idOf(raw: Uint8Array): string {
-  return toHex(sha256Twice(raw).reverse());
+  return toHex(sha256x2(raw).reverse());
 }
 
 function toHex(bytes: Uint8Array): string {

@@ -1,8 +1,7 @@
 import { secp256k1 } from '@noble/curves/secp256k1.js';
-import { ripemd160 } from '@noble/hashes/legacy.js';
-import { sha256 } from '@noble/hashes/sha2.js';
 import { OutScript } from '@scure/btc-signer';
 import { RawOldTx, RawOutput, Script, VarBytes } from '@scure/btc-signer/script.js';
+import { equalBytes, hash160, sha256x2 } from '@scure/btc-signer/utils.js';
 import { ChainError } from './chain';
 
 export interface RawTransaction {
@@ -21,9 +20,6 @@ export interface SpentOutput {
 const SIGN_ALL = 0x01;
 const SIGN_ALL_CASH = 0x41;
 const LARGEST_SCRIPT = 520;
-
-export const sha256Twice = (bytes: Uint8Array) => sha256(sha256(bytes));
-const hash160 = (bytes: Uint8Array) => ripemd160(sha256(bytes));
 
 /**
  * Refuses an input that may not spend the output. It can spend those that pay to a key (P2PKH) or
@@ -47,7 +43,7 @@ export function checkInput(
 
   if (target.type === 'pkh') {
     const [signature, publicKey] = items;
-    if (items.length !== 2 || !equal(hash160(publicKey), target.hash)) {
+    if (items.length !== 2 || !equalBytes(hash160(publicKey), target.hash)) {
       throw new ChainError(`input ${index}: expected a signature and the key of the address`);
     }
     if (!isSigned(signature, publicKey, output.script)) {
@@ -57,7 +53,7 @@ export function checkInput(
   }
 
   const script = items.at(-1);
-  if (target.type !== 'sh' || !script || !equal(hash160(script), target.hash)) {
+  if (target.type !== 'sh' || !script || !equalBytes(hash160(script), target.hash)) {
     throw new ChainError(`input ${index}: expected the script of the address`);
   }
   const lock = readLock(script);
@@ -97,9 +93,7 @@ function legacyDigest(transaction: RawTransaction, index: number, script: Uint8A
     ...input,
     finalScriptSig: other === index ? script : new Uint8Array(),
   }));
-  return sha256Twice(
-    Buffer.concat([RawOldTx.encode({ ...transaction, inputs }), uint32(SIGN_ALL)]),
-  );
+  return sha256x2(Buffer.concat([RawOldTx.encode({ ...transaction, inputs }), uint32(SIGN_ALL)]));
 }
 
 /** Covers the amount too, and no signature of another chain fits it. */
@@ -110,16 +104,16 @@ function cashDigest(transaction: RawTransaction, index: number, output: SpentOut
   );
   const amount = Buffer.alloc(8);
   amount.writeBigUInt64LE(output.amount);
-  return sha256Twice(
+  return sha256x2(
     Buffer.concat([
       uint32(version),
-      sha256Twice(Buffer.concat(outpoints)),
-      sha256Twice(Buffer.concat(inputs.map(({ sequence }) => uint32(sequence)))),
+      sha256x2(Buffer.concat(outpoints)),
+      sha256x2(Buffer.concat(inputs.map(({ sequence }) => uint32(sequence)))),
       outpoints[index],
       VarBytes.encode(output.script),
       amount,
       uint32(inputs[index].sequence),
-      sha256Twice(Buffer.concat(outputs.map((each) => RawOutput.encode(each)))),
+      sha256x2(Buffer.concat(outputs.map((each) => RawOutput.encode(each)))),
       uint32(lockTime),
       uint32(SIGN_ALL_CASH),
     ]),
@@ -153,7 +147,7 @@ function readLock(script: Uint8Array): { m: number; pubkeys: Uint8Array[] } | un
 function readItems(script: Uint8Array): Uint8Array[] {
   try {
     const items = Script.decode(script);
-    if (equal(Script.encode(items), script)) {
+    if (equalBytes(Script.encode(items), script)) {
       return items.map((item) => {
         if (item === 0) return new Uint8Array();
         if (item instanceof Uint8Array) return item;
@@ -164,10 +158,6 @@ function readItems(script: Uint8Array): Uint8Array[] {
     // Told below.
   }
   throw new ChainError('an input script does more than to push items, or in a longer form');
-}
-
-function equal(a: Uint8Array, b: Uint8Array): boolean {
-  return Buffer.compare(a, b) === 0;
 }
 
 function uint32(value: number): Buffer {
