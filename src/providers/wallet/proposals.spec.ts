@@ -69,6 +69,7 @@ it('signs several payments with one password, and tells which failed', async () 
   for (let i = 0; i < 3; i++) await wallets.onlyPublish(wallet, await propose());
   const { pendingTxps: txps } = await wallets.fetchStatus(wallet);
   await wallets.removeTx(wallet, txps[1]);
+  actions = [];
   const results = await wallets.signMultipleTxps(wallet, txps);
   expect(results).toMatchObject([
     { id: txps[0].id, status: 'broadcasted' },
@@ -76,6 +77,10 @@ it('signs several payments with one password, and tells which failed', async () 
     { id: txps[2].id, status: 'broadcasted' },
   ]);
   expect(device.user.prompts).toBe(1);
+  const totalAmount = 300_000 - 2 * (txps[0].amount + txps[0].fee);
+  expect(actions).toHaveLength(3);
+  expect(actions).toContainEqual({ walletId: wallet.id });
+  expect(actions.at(-1)).toEqual({ walletId: wallet.id, until: { totalAmount } });
 });
 
 it('sends several payments of eth in the order that the network takes', async () => {
@@ -113,12 +118,11 @@ it('removes a payment that the payee refuses', async () => {
   await vi.waitFor(async () => expect(await pending()).toEqual([]), 10_000);
 });
 
-it('tells what is expected after a signature that failed', async () => {
+it('expects nothing to be paid after a signature that failed', async () => {
   const txp = await propose();
   await services.fail({ path: 'pushSignatures', status: 503 });
   await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow('503');
-  const until = { totalAmount: 300_000 - txp.amount - txp.fee };
-  expect(actions).toEqual([{ walletId: wallet.id, until }]);
+  expect(actions).toEqual([{ walletId: wallet.id }]);
   expect(await pending()).toEqual(['pending']);
 });
 

@@ -12,7 +12,6 @@ import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 import { invalidateCache } from './caches';
-import type { ExpectedBalance } from './wallet-status';
 
 export type SendMaxOptions = Parameters<Wallet['getSendMaxInfo']>[0];
 export type GasOptions = Parameters<Wallet['getEstimateGas']>[0];
@@ -136,20 +135,21 @@ export class Proposals {
   async publishAndSign(wallet: Wallet, txp: Txp): Promise<Txp> {
     const password = await this.prepare(wallet);
     // Known before anything is published: a proposal that no one signs locks its funds.
-    const until = this.balanceAfter(wallet, txp);
-    if (txp.status === 'pending') return this.complete(wallet, txp, until, password);
+    const balance = this.knownBalance(wallet);
+    if (txp.status === 'pending') return this.complete(wallet, txp, balance, password);
     this.onGoingProcess.set('sendingTx');
-    return this.complete(wallet, await this.publishTx(wallet, txp), until, password);
+    return this.complete(wallet, await this.publishTx(wallet, txp), balance, password);
   }
 
   async signAndBroadcast(wallet: Wallet, txp: Txp, password?: string): Promise<Txp> {
-    return this.complete(wallet, txp, this.balanceAfter(wallet, txp), password);
+    return this.complete(wallet, txp, this.knownBalance(wallet), password);
   }
 
   async signMultipleTxps(wallet: Wallet, txps: Txp[]): Promise<(Txp | string)[]> {
     const password = await this.prepare(wallet);
+    const balance = this.knownBalance(wallet);
     const sign = (txp: Txp) =>
-      this.signAndBroadcast(wallet, txp, password).catch((error: Error) => {
+      this.complete(wallet, txp, balance, password).catch((error: Error) => {
         this.logger.error(error);
         return error.message;
       });
@@ -164,10 +164,11 @@ export class Proposals {
     return txps.map((txp) => results.get(txp)!);
   }
 
+  /** Takes the payment off the balance: payments that are made together have one in common. */
   private async complete(
     wallet: Wallet,
     txp: Txp,
-    until: ExpectedBalance,
+    balance: { totalAmount: number },
     password?: string,
   ): Promise<Txp> {
     this.onGoingProcess.set('signingTx');
@@ -178,7 +179,8 @@ export class Proposals {
           'The payment was created but could not be completed. Please try again from home screen',
         );
       this.logger.error('Sign error:', text);
-      this.events.publish('Local/TxAction', { walletId: wallet.id, until });
+      // Maybe it was sent or removed by another member.
+      this.announce(wallet);
       throw new Error(text, { cause });
     });
     invalidateCache(wallet);
@@ -192,18 +194,19 @@ export class Proposals {
       if (cause instanceof UnsettledPayment) throw cause;
       throw new Error(this.twcError.msg(cause), { cause });
     });
-    this.events.publish('Local/TxAction', { walletId: wallet.id, until });
+    balance.totalAmount -= txp.amount + txp.fee;
+    this.events.publish('Local/TxAction', { walletId: wallet.id, until: balance });
     return sent;
   }
 
-  private balanceAfter({ cachedStatus }: Wallet, { amount, fee }: Txp): ExpectedBalance {
-    const total = cachedStatus?.balance?.totalAmount;
-    if (total === undefined) {
+  private knownBalance({ cachedStatus }: Wallet): { totalAmount: number } {
+    const totalAmount = cachedStatus?.balance?.totalAmount;
+    if (totalAmount === undefined) {
       throw new Error(
         this.translate.instant('The balance of this wallet is not known yet. Please try again.'),
       );
     }
-    return { totalAmount: total - amount - fee };
+    return { totalAmount };
   }
 
   private announce(wallet: Wallet): void {
