@@ -37,7 +37,7 @@ const DESCRIPTIONS: Record<string, string | undefined> = translatable({
             <h3>{{ descriptions[entry.type] ?? '' | translate }}</h3>
             <p class="ellipsis">{{ entry.by }}</p>
           </div>
-          <time>{{ dates.timeAgo(entry.time * 1000) }}</time>
+          <time>{{ entry.ago }}</time>
         </li>
       }
     </ol>
@@ -47,7 +47,11 @@ export class PaymentTimeline {
   /** In the order in which they happened. */
   readonly entries = input.required<readonly TimelineEntry[]>();
 
-  protected readonly dates = inject(DateFormat);
+  private readonly dates = inject(DateFormat);
   protected readonly descriptions = DESCRIPTIONS;
-  protected readonly newestFirst = computed(() => this.entries().toReversed());
+  protected readonly newestFirst = computed(() =>
+    this.entries()
+      .map((entry) => ({ ...entry, ago: this.dates.timeAgo(entry.time * 1000) }))
+      .reverse(),
+  );
 }
