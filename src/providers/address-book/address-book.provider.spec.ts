@@ -6,6 +6,7 @@ import { AddressBookProvider } from './address-book.provider';
 
 const btc = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const eth = 'eth:0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+const other = 'bitcoin:1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
 const testnet = 'bitcoin:mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV';
 const contact = (address: string, name = 'Ann') => ({ name, email: '', address, photo: 'x.svg' });
 
@@ -44,6 +45,17 @@ describe('AddressBookProvider', () => {
     expect(await book.list()).toEqual(list);
     await book.add(contact(eth));
     expect(JSON.parse(stored('livenet')!)).toEqual({ ...list, [eth]: contact(eth) });
+  });
+
+  it('takes the contacts of a backup into a book of an early version, beside other changes', async () => {
+    await storage.set('addressbook-livenet', JSON.stringify(JSON.stringify({ [btc]: 'Ann' })));
+    const backup = { [btc]: contact(btc, 'Anna'), [other]: contact(other) };
+    await Promise.all([book.restore('livenet', backup), book.add(contact(eth))]);
+    expect(await book.list()).toEqual({
+      [btc]: 'Ann',
+      [other]: contact(other),
+      [eth]: contact(eth),
+    });
   });
 
   it('knows two names of one address', async () => {

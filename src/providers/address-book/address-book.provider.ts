@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { NetworkName } from 'wallet-client';
+import { merge } from '../../models/merge';
 import { Turns } from '../../models/turns';
 import { AddressProvider } from '../address/address.provider';
 import { Logger } from '../logger/logger';
@@ -66,6 +67,14 @@ export class AddressBookProvider {
         throw new Error(this.translate.instant('Error deleting entry'), { cause });
       });
       return this.list();
+    });
+  }
+
+  /** Adds the contacts of a backup. Those that are here already keep what stands here. */
+  restore(network: NetworkName, contacts: object): Promise<void> {
+    return this.changes.take(async () => {
+      const merged = merge(merge({}, contacts), await this.read(network));
+      await this.write(network, merged as AddressBook);
     });
   }
 
