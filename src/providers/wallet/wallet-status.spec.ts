@@ -60,7 +60,8 @@ it('runs one fetch of a wallet at a time', async () => {
 });
 
 it('says when the service does not know the wallet', async () => {
-  await services.fail({ status: 401, body: { code: 'NOT_AUTHORIZED' }, times: 1 });
+  const refusal = { status: 401, body: { code: 'NOT_AUTHORIZED' } };
+  await services.fail({ path: 'getStatus', times: 1, ...refusal });
   await expect(wallets.fetchStatus(wallet)).rejects.toThrow('WALLET_NOT_REGISTERED');
   await wallets.fetchStatus(wallet);
 });
