@@ -11,12 +11,7 @@ export class ScanProvider {
   private readonly scanner = inject(QrScanner);
 
   private isAvailable = true;
-  private hasPermission = false;
-  private isDenied = false;
-  private isRestricted = false;
-  private canEnableLight = false;
-  private canChangeCamera = false;
-  private canOpenSettings = false;
+  private status: ScannerStatus = {};
 
   private initializeStarted = false;
   private initializeCompleted = false;
@@ -140,11 +135,15 @@ export class ScanProvider {
   }
 
   getCapabilities() {
-    const { isAvailable, hasPermission, isDenied, isRestricted } = this;
-    const { canEnableLight, canChangeCamera, canOpenSettings } = this;
+    const { isAvailable, status } = this;
     return {
-      ...{ isAvailable, hasPermission, isDenied, isRestricted },
-      ...{ canEnableLight, canChangeCamera, canOpenSettings },
+      isAvailable,
+      hasPermission: !!status.authorized,
+      isDenied: !!status.denied,
+      isRestricted: !!status.restricted,
+      canEnableLight: !!status.canEnableLight,
+      canChangeCamera: !!status.canChangeCamera,
+      canOpenSettings: !!status.canOpenSettings,
     };
   }
 
@@ -156,28 +155,26 @@ export class ScanProvider {
 
   private checkCapabilities(status: ScannerStatus): void {
     this.logger.info('scannerService is reviewing platform capabilities...');
-    this.hasPermission = !!status.authorized;
-    this.isDenied = !!status.denied;
-    this.isRestricted = !!status.restricted;
-    this.canEnableLight = !!status.canEnableLight;
-    this.canChangeCamera = !!status.canChangeCamera;
-    this.canOpenSettings = !!status.canOpenSettings;
+    this.status = status;
     this.logCapabilities();
   }
 
   private logCapabilities(): void {
+    const facts = this.getCapabilities();
     const not = (fact: boolean) => (fact ? '' : 'not ');
-    const access = this.isRestricted
+    const access = facts.isRestricted
       ? 'restricted'
-      : this.isDenied
+      : facts.isDenied
         ? 'denied'
-        : `${not(this.hasPermission)}authorized`;
-    this.logger.debug(`A camera is ${not(this.isAvailable)}available to this app.`);
+        : `${not(facts.hasPermission)}authorized`;
+    this.logger.debug(`A camera is ${not(facts.isAvailable)}available to this app.`);
     this.logger.debug(`Camera access is ${access}.`);
     this.logger.debug(
-      `Support for opening device settings is ${not(this.canOpenSettings)}available on this platform.`,
+      `Support for opening device settings is ${not(facts.canOpenSettings)}available on this platform.`,
     );
-    this.logger.debug(`A light is ${not(this.canEnableLight)}available on this platform.`);
-    this.logger.debug(`A second camera is ${not(this.canChangeCamera)}available on this platform.`);
+    this.logger.debug(`A light is ${not(facts.canEnableLight)}available on this platform.`);
+    this.logger.debug(
+      `A second camera is ${not(facts.canChangeCamera)}available on this platform.`,
+    );
   }
 }
