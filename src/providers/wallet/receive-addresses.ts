@@ -87,10 +87,6 @@ export class ReceiveAddresses {
   ): Promise<WalletAddress[]> {
     return answerOf((done) => wallet.getMainAddresses({ ...opts, reverse: true }, done));
   }
-
-  getBalance(wallet: Wallet, opts: object = {}): Promise<Balance> {
-    return answerOf((done) => wallet.getBalance(opts, done));
-  }
 }
 
 /** Addresses of Bitcoin Cash once looked like those of Bitcoin. */

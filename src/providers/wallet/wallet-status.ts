@@ -62,6 +62,10 @@ export class WalletStatus {
     }
   }
 
+  getBalance(wallet: Wallet): Promise<Balance> {
+    return answerOf((done) => wallet.getBalance({}, done));
+  }
+
   private async fetch(wallet: Wallet, { force, until }: StatusOptions): Promise<FetchedStatus> {
     const cached = wallet.cachedStatus;
     if (isFilled(cached) && cached.isValid && !force && !until) {

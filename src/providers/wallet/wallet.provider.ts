@@ -53,7 +53,7 @@ export class WalletProvider {
   }
 
   getBalance(wallet: Wallet): Promise<Balance> {
-    return this.addresses.getBalance(wallet);
+    return this.status.getBalance(wallet);
   }
 
   // History
