@@ -79,12 +79,9 @@ export class LocalServices {
 
   /** What a shop asks for, in USD. Gives the address of the payment request, which tells its state. */
   async createInvoice(price: number, options?: { lifetime?: number }): Promise<string> {
-    const response = await fetch(`${this.addresses['payments']}/invoices`, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ price, currency: 'USD', ...options }),
-    });
-    const { data } = (await response.json()) as { data: { url: string } };
+    const address = `${this.addresses['payments']}/invoices`;
+    const order = { price, currency: 'USD', ...options };
+    const { data } = await post<{ data: { url: string } }>(address, order);
     return data.url;
   }
 
@@ -98,35 +95,19 @@ export class LocalServices {
   }
 
   /** Lets an app join the account of someone who has a payment card. */
-  async inviteToAccount(options: {
+  inviteToAccount(options: {
     email?: string;
     currency?: string;
     twoFactor?: boolean;
   }): Promise<{ link: string; code?: string }> {
-    const response = await fetch(
-      `${this.addresses['payments']}/visa/dashboard/add-to-quenro-wallet-confirm`,
-      {
-        method: 'POST',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify({
-          email: 'ann@example.com',
-          givenName: 'Ann',
-          familyName: 'Baker',
-          ...options,
-        }),
-      },
-    );
-    return (await response.json()) as { link: string; code?: string };
+    const address = `${this.addresses['payments']}/visa/dashboard/add-to-quenro-wallet-confirm`;
+    const holder = { email: 'ann@example.com', givenName: 'Ann', familyName: 'Baker' };
+    return post(address, { ...holder, ...options });
   }
 
   /** Lets the app in at the exchange, where its address leads. Gives what comes back. */
-  async logIn(address: string): Promise<{ code: string; state: string }> {
-    const response = await fetch(address, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ email: 'ann@example.com' }),
-    });
-    return (await response.json()) as { code: string; state: string };
+  logIn(address: string): Promise<{ code: string; state: string }> {
+    return post(address, { email: 'ann@example.com' });
   }
 
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */
@@ -153,4 +134,13 @@ export class LocalServices {
     });
     expect(response.ok).toBe(true);
   }
+}
+
+async function post<Answer>(address: string, body: object): Promise<Answer> {
+  const response = await fetch(address, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  return (await response.json()) as Answer;
 }
