@@ -42,10 +42,10 @@ export class AppLock {
     } catch (error) {
       // The app stays covered. The next resume tries again.
       this.logger.error('Could not open the lock screen:', error);
-      this.app.isLockModalOpen = false;
       return;
+    } finally {
+      this.app.isLockModalOpen = false;
     }
-    this.app.isLockModalOpen = false;
     this.events.publish('Home/reloadStatus');
   }
 }

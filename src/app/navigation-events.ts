@@ -22,7 +22,7 @@ export class NavigationEvents {
     this.events.subscribe('IncomingDataRedir', ({ name, params }) => {
       void this.walletModal.closeScannerFromWithinWallet();
       if (!pageMap.includes(name)) return;
-      // It would open beneath them.
+      // The page would open beneath what lies over the stack.
       const isInWallet = !!this.walletTabs.getTabNav();
       this.layers.closeAbove(isInWallet ? this.walletModal.getWalletDetailsModal() : undefined);
       void this.getSelectedTabNav()?.push(name, params);

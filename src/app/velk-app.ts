@@ -42,7 +42,7 @@ interface Integration {
   register(): void;
 }
 
-const INTEGRATIONS: Partial<Record<IntegrationName, () => Promise<Type<Integration>>>> = {
+const INTEGRATIONS: Record<IntegrationName, () => Promise<Type<Integration>>> = {
   debitcard: async () =>
     (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
   coinbase: async () => (await import('../providers/coinbase/coinbase.provider')).CoinbaseProvider,

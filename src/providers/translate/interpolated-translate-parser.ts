@@ -3,7 +3,7 @@ export type TextParams = Readonly<Record<string, unknown>>;
 
 /**
  * Fills placeholders such as `{coin}` and `{cardConfig.website}`. One without a value stays as
- * written, and so do the double-brace ones, which `ReplaceParametersProvider` fills later.
+ * written. So does a text without params: its double-brace ones are for `ReplaceParametersProvider`.
  */
 export class InterpolatedTranslateParser {
   readonly templateMatcher = /\{\s?([^{}\s]*)\s?\}/g;

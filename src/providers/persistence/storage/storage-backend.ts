@@ -5,7 +5,7 @@ import { KeyQueues } from './key-queues';
 import { Seal } from './seal';
 
 /** Where the text lies by which the vault finds the key that seals all others. */
-export const DATA_KEY = 'dataKey';
+const DATA_KEY = 'dataKey';
 
 export class KeyAlreadyExistsError extends Error {
   constructor() {
