@@ -24,6 +24,7 @@ import { EmailNotificationsProvider } from '../providers/email-notifications/ema
 import { GAnalyticsProvider } from '../providers/ganalytics/ganalytics.provider';
 import type { IntegrationName } from '../providers/home-integrations/home-integrations.provider';
 import { KeyProvider } from '../providers/key/key.provider';
+import { announceTitles } from '../providers/layers/page-titles';
 import { LockProvider } from '../providers/lock/lock.provider';
 import { Logger } from '../providers/logger/logger';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
@@ -90,6 +91,7 @@ export class VelkApp implements AfterViewInit {
   private rootPage?: 'TabsPage' | 'DisclaimerPage';
 
   constructor() {
+    announceTitles();
     // The phone's clock has to be readable above the app.
     afterRenderEffect(() => {
       if (this.app.activeTheme) void this.statusBar.styleDefault();

@@ -270,9 +270,10 @@ export class AmountPage extends AmountEntry implements OnInit {
     }
   }
 
-  /** Whether the key answers a button that was reached by the keyboard. */
+  /** Whether the key answers a button that was reached by the keyboard. The title may have the focus. */
   private isOnControl({ target }: KeyboardEvent): boolean {
-    return target !== this.element && this.element.contains(target as Node);
+    const element = target as Element;
+    return this.element.contains(element) && !element.matches('page-amount, ion-title');
   }
 
   private processClipboard(): void {
