@@ -52,11 +52,10 @@ const SLIDES = [
         }
       </div>
       <div class="actions">
-        @if (isLast()) {
-          <ion-button (click)="close()">{{ 'I understand' | translate }}</ion-button>
-        } @else {
-          <ion-button (click)="nextSlide()">{{ 'Next' | translate }}</ion-button>
-        }
+        <!-- One button, which keeps the focus. -->
+        <ion-button (click)="isLast() ? close() : nextSlide()">
+          {{ (isLast() ? 'I understand' : 'Next') | translate }}
+        </ion-button>
       </div>
     </ion-footer>
   `,
