@@ -9,7 +9,7 @@ const ICONS = {
 /** A hint that points up at what stands above it. With `no-arrowhead`, it points at nothing. */
 @Component({
   selector: 'label-tip',
-  host: { '[class]': 'type()' },
+  host: { '[class]': 'type()', '[attr.role]': "type() === 'danger' ? 'alert' : null" },
   template: `
     @if (header() !== 'no-header') {
       <header>
