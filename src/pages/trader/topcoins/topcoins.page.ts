@@ -1,5 +1,5 @@
 import { DecimalPipe, NgTemplateOutlet } from '@angular/common';
-import { Component, OnDestroy, computed, inject, signal } from '@angular/core';
+import { Component, OnDestroy, computed, effect, inject, signal, viewChild } from '@angular/core';
 import {
   IonBadge,
   IonButton,
@@ -157,8 +157,10 @@ export class TopcoinsPage implements OnDestroy {
   private favorite = false;
 
   private refreshing?: Subscription;
+  private readonly searchbar = viewChild(IonSearchbar);
 
   constructor() {
+    effect(() => void this.focusSearch());
     void this.loadPairs();
   }
 
@@ -243,6 +245,11 @@ export class TopcoinsPage implements OnDestroy {
   goToSearch(): void {
     this.SearchOpened.update((opened) => !opened);
     this.filter.set('');
+  }
+
+  /** One can type as soon as the search opens. */
+  private async focusSearch(): Promise<void> {
+    (await this.searchbar()?.getInputElement())?.focus();
   }
 
   /** The titles of the columns stay in sight. */
