@@ -13,12 +13,12 @@ afterEach(() => bed.stop());
 
 const refused = { status: 401, code: 'NOT_AUTHORIZED' };
 
-it('answers a signed request once', async () => {
+it('answers a signed request once, and has it signed anew if it comes again', async () => {
   const headers = alice.headersFor('getStatus', {});
   expect(await bed.ask('getStatus', {}, headers)).toMatchObject({
     wallet: { id: alice.wallet.id },
   });
-  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject(refused);
+  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({ code: 'CLOCK' });
 });
 
 it('gives nothing to a request that the member did not sign', async () => {

@@ -11,7 +11,7 @@ const LARGEST_DIFFERENCE = 5 * 60_000;
 /** A valid key without owner: checking a stranger takes as long as checking a member. */
 const NOBODY = '0279be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
 
-/** The request was signed for another time. The client sets its clock by the answer. */
+/** The signature is for another time, or used up. The client sets its clock, and signs anew. */
 export class ClockError extends Error {
   override readonly name = 'ClockError';
 }
@@ -50,7 +50,9 @@ export class RequestGate {
     const member = findMember(this.service, id);
     const key = member?.wallet.velkers.find((velker) => velker.id === id)?.requestPubKey;
     const isSigned = isSignedBy(key ?? NOBODY, text, signature);
-    if (!member || !isSigned || this.taken.has(requestId)) throw new errors.NOT_AUTHORIZED();
+    if (!member || !isSigned) throw new errors.NOT_AUTHORIZED();
+    // Browsers repeat a request by themselves if the connection ends before its answer.
+    if (this.taken.has(requestId)) throw new ClockError();
     this.remember(requestId, Number(time) + LARGEST_DIFFERENCE, now);
     return member;
   }

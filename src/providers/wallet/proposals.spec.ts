@@ -110,6 +110,23 @@ it('knows that a payment was sent, though the answer got lost', async () => {
   );
 });
 
+it('pays although the browser repeats requests whose connection ends', async () => {
+  const send = fetch;
+  const repeated = new Set<string>();
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    if (!repeated.has(address)) await send(address, options);
+    repeated.add(address);
+    return send(address, options);
+  });
+  try {
+    const sent = await wallets.publishAndSign(wallet, await propose());
+    expect(sent.status).toBe('broadcasted');
+    expect(await pending()).toEqual([]);
+  } finally {
+    vi.stubGlobal('fetch', send);
+  }
+});
+
 it('removes a payment that the payee refuses', async () => {
   const txp = await propose();
   const body = { code: 'MERCHANT_REFUSED', message: 'Zu spät' };
