@@ -239,8 +239,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
         ...(isOpen && { pendingForUs: true }),
       });
     } catch (error) {
-      const isGone = (error as Error).message === 'Transaction proposal not found';
-      if (!isGone || !REMOVALS.includes(eventName)) return;
+      if (!isGone(error) || !REMOVALS.includes(eventName)) return;
       const gone = { removed: true, canBeRemoved: false, pendingForUs: false };
       this.txp.update((txp) => ({ ...txp, ...gone }));
     }
@@ -290,7 +289,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       .catch((error: unknown) => error);
     this.onGoingProcess.clear();
     const title = this.translate.instant('Could not delete payment proposal');
-    if (refusal) this.showErrorInfoSheet(refusal, title);
+    if (refusal && !isGone(refusal)) this.showErrorInfoSheet(refusal, title);
     else await this.close();
   }
 
@@ -344,4 +343,9 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     this.hideSlideButton.set(false);
     return this.overlay.dismiss();
   }
+}
+
+/** Also when the answer to its removal got lost. */
+function isGone(error: unknown): boolean {
+  return (error as Error).message === 'Transaction proposal not found';
 }

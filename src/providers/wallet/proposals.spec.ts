@@ -110,6 +110,16 @@ it('knows that a payment was sent, though the answer got lost', async () => {
   );
 });
 
+it('goes on after a vote of which only the answer got lost', async () => {
+  const fault = { status: 503, afterWork: true, times: 1 };
+  await services.fail({ path: 'pushSignatures', ...fault }, { path: 'rejectTx', ...fault });
+  const sent = await wallets.publishAndSign(wallet, await propose());
+  expect(sent.status).toBe('broadcasted');
+  await wallets.onlyPublish(wallet, await propose());
+  const { pendingTxps } = await wallets.fetchStatus(wallet, { force: true });
+  expect((await wallets.reject(wallet, pendingTxps[0])).status).toBe('rejected');
+});
+
 it('pays although the browser repeats requests whose connection ends', async () => {
   const send = fetch;
   const repeated = new Set<string>();

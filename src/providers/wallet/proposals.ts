@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { SendMaxInfo, Txp, TxpRequest } from 'wallet-client';
+import type { SendMaxInfo, Txp, TxpAction, TxpRequest } from 'wallet-client';
 import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
@@ -56,7 +56,7 @@ export class Proposals {
       return await answerOf<Txp>((done) => wallet.pushSignatures(txp, signatures, done));
     } catch (error) {
       this.logger.error('Transaction signed err:', error);
-      throw error;
+      return this.findVote(wallet, txp, 'accept', error);
     }
   }
 
@@ -97,9 +97,24 @@ export class Proposals {
 
   async rejectTx(wallet: Wallet, txp: Txp): Promise<Txp> {
     requireAll(wallet, txp);
-    const rejected = await answerOf<Txp>((done) => wallet.rejectTxProposal(txp, null, done));
+    const rejected = await answerOf<Txp>((done) => wallet.rejectTxProposal(txp, null, done)).catch(
+      (error) => this.findVote(wallet, txp, 'reject', error),
+    );
     this.logger.debug('Transaction rejected');
     return rejected;
+  }
+
+  /** Maybe only the answer got lost. Members vote once, so it can't be had by another try. */
+  private async findVote(
+    wallet: Wallet,
+    { id }: Txp,
+    vote: TxpAction['type'],
+    error: unknown,
+  ): Promise<Txp> {
+    const known = await this.getTxp(wallet, id).catch(() => undefined);
+    const isOurs = ({ type, velkerId }: TxpAction) => type === vote && velkerId === wallet.velkerId;
+    if (!known?.actions.some(isOurs)) throw error;
+    return known;
   }
 
   async removeTx(wallet: Wallet, txp: Txp): Promise<unknown> {
