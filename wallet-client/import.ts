@@ -42,33 +42,31 @@ export async function findWallets(
   connection: Connection,
   options: ImportOptions,
 ): Promise<FoundWallets> {
-  const { useLegacyCoinType, useLegacyPurpose } = options;
   if (options.words) await loadWordLists();
-  const key = readKey(options, { useLegacyCoinType, useLegacyPurpose });
-  const searched = new Set<string>();
-  const credentials = await search(connection, key, searched);
-  if (useLegacyCoinType || useLegacyPurpose) return { key, credentials };
-
-  const record = key.toObj();
+  const key = readKey(options);
   const master = readPrivateKey(key.get().xPrivKey);
-  const found: FoundWallets[] = credentials.length > 0 ? [{ key, credentials }] : [];
-  for (const way of EARLIER_PATHS) {
-    const legacyKey = newKey(master, { ...record, ...way });
-    const credentials = await search(connection, legacyKey, searched);
-    if (credentials.length > 0) found.push({ key: legacyKey, credentials });
+  const searched = new Set<string>();
+  const found: FoundWallets[] = [];
+  const look = async (way: Partial<KeyRecord>) => {
+    const candidate = newKey(master, { ...key.toObj(), ...way });
+    const credentials = await search(connection, candidate, searched);
+    if (credentials.length > 0) found.push({ key: candidate, credentials });
+  };
+  await look({});
+  if (!options.useLegacyCoinType && !options.useLegacyPurpose) {
+    for (const way of EARLIER_PATHS) await look(way);
+    // Such a key signs for no others.
+    if (found.length === 0) await look({ compliantDerivation: false });
   }
-  if (found.length === 1) return found[0];
-  if (found.length > 1) {
-    const all = found.flatMap(({ credentials }) => credentials);
-    return { key, credentials: all.map((wallet) => ({ ...wallet, keyId: key.id })) };
-  }
-  // Such a key signs for no others.
-  const earlyKey = newKey(master, { ...record, compliantDerivation: false });
-  const early = await search(connection, earlyKey, searched);
-  return early.length > 0 ? { key: earlyKey, credentials: early } : { key, credentials };
+
+  if (found.length < 2) return found[0] ?? { key, credentials: [] };
+  const credentials = found.flatMap((each) => each.credentials);
+  return { key, credentials: credentials.map((wallet) => ({ ...wallet, keyId: key.id })) };
 }
 
-function readKey({ words, xPrivKey, passphrase }: ImportOptions, legacy: LegacyOptions): Key {
+function readKey(options: ImportOptions): Key {
+  const { words, xPrivKey, passphrase, useLegacyCoinType, useLegacyPurpose } = options;
+  const legacy = { useLegacyCoinType, useLegacyPurpose };
   if (words) return Key.fromMnemonic(words, { passphrase, ...legacy });
   if (xPrivKey) return Key.fromExtendedPrivateKey(xPrivKey, legacy);
   throw new errors.INVALID_BACKUP();
