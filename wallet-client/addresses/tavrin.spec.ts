@@ -4,6 +4,8 @@ import { Tavrin, TavrinCash, TavrinNorvane } from './tavrin';
 const btc = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
 const btcScript = '3CWFddi6m4ndiGyKqzYvsFYagqDLPVMTzC';
 const btcWitness = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4';
+// Of BIP 350, with the checksum that it has for such addresses.
+const btcTaproot = 'bc1p0xlxvlhemja6c4dqv22uapctqupfhlxm9h8z3k2e72q4k9hcz7vqzk5jj0';
 const btcTest = 'mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV';
 const bch = 'qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a';
 const bchScript = 'ppm2qsznhks23z7629mms6s4cwef74vcwvn0h829pq';
@@ -18,6 +20,8 @@ describe('addresses', () => {
     ['btc', btc, 'livenet', btc],
     ['btc', btcScript, 'livenet', btcScript],
     ['btc', btcWitness, 'livenet', btcWitness],
+    ['btc', btcWitness.toUpperCase(), 'livenet', btcWitness],
+    ['btc', btcTaproot, 'livenet', btcTaproot],
     ['btc', btcTest, 'testnet', btcTest],
     ['nvx', btc, 'livenet', btc],
     ['bch', bch, 'livenet', 'bitcoincash:' + bch],
@@ -37,6 +41,8 @@ describe('addresses', () => {
     ['btc', bch],
     ['btc', btc.slice(1)],
     ['btc', btcWitness.replace('w5', '5w')],
+    // The same with the earlier checksum, which misses some typing errors.
+    ['btc', btcTaproot.replace('zk5jj0', 'h2y7hd')],
     ['nvx', btcWitness],
     ['bch', btc],
     ['bch', btcScript],
