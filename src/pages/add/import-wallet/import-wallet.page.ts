@@ -233,13 +233,14 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   }
 
   private async importFromMnemonic(): Promise<void> {
-    const { words, passphrase, twsURL, derivationPathEnabled, coin } = this.values();
+    const { passphrase, twsURL, derivationPathEnabled, coin, ...values } = this.values();
+    const words = values.words.trim();
     const pathOptions = derivationPathEnabled ? await this.readPath() : {};
     if (!pathOptions) return;
     const opts = { ...pathOptions, twsurl: twsURL || undefined, passphrase: passphrase || null };
 
     const isExtendedKey = /^[xt]prv/.test(words);
-    const wordCount = words.trim().split(/\s+/).length;
+    const wordCount = words.split(/\s+/).length;
     if (!isExtendedKey && wordCount % 3) {
       const text = this.translate.instant('Wrong number of recovery words:');
       await this.showAlert(`${text} ${wordCount}`);

@@ -50,6 +50,7 @@ describe('what is typed of a key', () => {
     const key = 'xprv'.padEnd(111, '9');
     const path = "m/44'/0'/0'";
     expect(await read(path, 'btc', 1, key)).toMatchObject({ extendedPrivateKey: key });
+    expect(await read(path, 'btc', 1, ` ${key}\n`)).toMatchObject({ extendedPrivateKey: key });
     const cut = key.slice(0, 108);
     expect(await read(path, 'btc', 1, cut)).toMatchObject({ mnemonic: cut });
   });

@@ -52,11 +52,12 @@ export class KeySourceReader {
     if (selectedSeed === 'new') return {};
     const pathOptions = await this.readPath(derivationPath, coin, n);
     if (!pathOptions) return undefined;
-    if (!recoveryPhrase) {
+    const secret = recoveryPhrase.trim();
+    if (!secret) {
       return this.refuse(this.translate.instant('Please enter the wallet recovery phrase'));
     }
-    const kind = isExtendedPrivateKey(recoveryPhrase) ? 'extendedPrivateKey' : 'mnemonic';
-    return { [kind]: recoveryPhrase, ...pathOptions };
+    const kind = isExtendedPrivateKey(secret) ? 'extendedPrivateKey' : 'mnemonic';
+    return { [kind]: secret, ...pathOptions };
   }
 
   /** As `read`, for what the path alone tells. */
