@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton, IonCard, IonIcon } from '@ionic/angular';
 import { closeOutline } from 'ionicons/icons';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
@@ -18,7 +18,7 @@ const FACES: { score: Score; image: string; text: string }[] = [
   { score: 3, image: 'happy', text: translatable("I'm very happy") },
 ];
 
-/** Asks how people like the app. */
+/** Asks how people like the app. Nothing shows it yet. */
 @Component({
   selector: 'feedback-card',
   imports: [IonButton, IonCard, IonIcon, TranslatePipe],
@@ -66,21 +66,22 @@ export class FeedbackCardPage {
   protected readonly closeOutline = closeOutline;
   protected readonly faces = FACES;
   protected readonly isShowRateCard = signal(false);
-  protected readonly feedbackCardTitle = signal('');
+  protected readonly feedbackCardTitle = computed(() => {
+    const question = this.translate.instant('How satisfied are you with {{appName}} wallet?');
+    return this.replaceParameters.replace(question, { appName: this.app.info.nameCase });
+  });
   protected readonly score = signal<Score | 0>(0);
-  protected readonly button_title = signal('');
+  protected readonly button_title = computed(() => {
+    const score = this.score();
+    return score && this.translate.instant(FACES[score - 1].text);
+  });
 
   setShowRateCard(value: boolean): void {
     this.isShowRateCard.set(value);
-    if (!value) return;
-    const question = this.translate.instant('How satisfied are you with {{appName}} wallet?');
-    const { nameCase: appName } = this.app.info;
-    this.feedbackCardTitle.set(this.replaceParameters.replace(question, { appName }));
   }
 
   setScore(score: Score): void {
     this.score.set(score);
-    this.button_title.set(this.translate.instant(FACES[score - 1].text));
   }
 
   hideCard(): void {

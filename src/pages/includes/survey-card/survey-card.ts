@@ -8,7 +8,7 @@ import { ExternalLinkProvider } from '../../../providers/external-link/external-
 import { Logger } from '../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 
-/** Leads to a survey. It is shown while one runs. */
+/** Leads to a survey. Nothing shows it yet. */
 @Component({
   selector: 'survey-card',
   imports: [ActionCardComponent, IonButton, IonIcon, TranslatePipe],
