@@ -1,12 +1,13 @@
 import { Component, computed, input } from '@angular/core';
 import { IonLabel } from '@ionic/angular';
+import { WalletCoin } from '../../directives/wallet-coin/wallet-coin';
 import type { Wallet } from '../../models/wallet';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 
 /** A wallet in one line of a list. */
 @Component({
   selector: 'wallet-item-content',
-  imports: [IonLabel, TranslatePipe],
+  imports: [IonLabel, TranslatePipe, WalletCoin],
   templateUrl: './wallet-item-content.html',
 })
 export class WalletItemContent {

@@ -28,6 +28,7 @@ import {
   PaymentTimeline,
   type TimelineEntry,
 } from '../../components/payment-timeline/payment-timeline.component';
+import { WalletCoin } from '../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../models/cancelled';
 import { translatable } from '../../models/translatable';
 import { UnsettledPayment } from '../../models/unsettled-payment';
@@ -107,6 +108,7 @@ const EARLIER_SIGNER = translatable({
     PaymentTimeline,
     SatToUnitPipe,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './txp-details.page.html',
 })

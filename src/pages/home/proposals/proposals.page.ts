@@ -15,6 +15,7 @@ import {
 import { checkmarkDoneOutline, close, listOutline } from 'ionicons/icons';
 import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../../models/cancelled';
 import { translatable } from '../../../models/translatable';
 import type { PendingTxp, Wallet } from '../../../models/wallet';
@@ -80,6 +81,7 @@ const LIMIT = 50;
     IonToolbar,
     TranslatePipe,
     TxpPage,
+    WalletCoin,
   ],
   templateUrl: './proposals.page.html',
 })

@@ -15,6 +15,7 @@ import {
 } from '@ionic/angular';
 import { chevronDown, chevronUp, warning } from 'ionicons/icons';
 import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
+import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../environments/environment';
 import { decimalText, movePoint } from '../../../models/decimals';
 import { withSignalFields } from '../../../models/signal-fields';
@@ -60,6 +61,7 @@ const BUTTON_TEXTS = translatable({
     SatToFiatPipe,
     SatToUnitPipe,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './confirm.page.html',
 })

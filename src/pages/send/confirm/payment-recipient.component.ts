@@ -4,13 +4,23 @@ import { chevronDown, chevronUp, lockClosed, lockOpen } from 'ionicons/icons';
 import { GravatarPage } from '../../../components/gravatar/gravatar';
 import { CopyToClipboard } from '../../../directives/copy-to-clipboard/copy-to-clipboard';
 import { LongPress } from '../../../directives/long-press/long-press';
+import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import type { PaymentRecord } from './payment-record';
 
 /** The lines that say whom a payment goes to. */
 @Component({
   selector: 'payment-recipient',
-  imports: [CopyToClipboard, GravatarPage, IonIcon, IonItem, IonLabel, LongPress, TranslatePipe],
+  imports: [
+    CopyToClipboard,
+    GravatarPage,
+    IonIcon,
+    IonItem,
+    IonLabel,
+    LongPress,
+    TranslatePipe,
+    WalletCoin,
+  ],
   templateUrl: './payment-recipient.component.html',
 })
 export class PaymentRecipient {

@@ -17,6 +17,7 @@ import {
 import { backspaceOutline, close, peopleOutline, scanOutline, timeOutline } from 'ionicons/icons';
 import { GravatarPage } from '../../../components/gravatar/gravatar';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { decimalText } from '../../../models/decimals';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressProvider } from '../../../providers/address/address.provider';
@@ -63,6 +64,7 @@ const validDataTypeMap: (IncomingDataType | undefined)[] = [
     IonTitle,
     IonToolbar,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './multi-send.page.html',
 })

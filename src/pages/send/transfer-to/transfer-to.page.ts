@@ -3,6 +3,7 @@ import { IonItem, IonLabel, IonList, IonListHeader, IonNote } from '@ionic/angul
 import type { CoinCode } from 'wallet-client';
 import { GravatarPage } from '../../../components/gravatar/gravatar';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { translatable } from '../../../models/translatable';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -50,7 +51,16 @@ const GREYED: CoinCode[] = ['btc', 'eth'];
 /** Lists whom a wallet can pay without an address: other wallets of the user's, and contacts. */
 @Component({
   selector: 'page-transfer-to',
-  imports: [GravatarPage, IonItem, IonLabel, IonList, IonListHeader, IonNote, TranslatePipe],
+  imports: [
+    GravatarPage,
+    IonItem,
+    IonLabel,
+    IonList,
+    IonListHeader,
+    IonNote,
+    TranslatePipe,
+    WalletCoin,
+  ],
   templateUrl: './transfer-to.page.html',
 })
 export class TransferToPage {

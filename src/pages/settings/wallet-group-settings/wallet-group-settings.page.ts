@@ -26,6 +26,7 @@ import {
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
+import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../environments/environment';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -64,6 +65,7 @@ import { TranslateProvider } from '../../../providers/translate/translate.provid
     LabelTip,
     RevealAtScrollPosition,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './wallet-group-settings.page.html',
 })

@@ -15,6 +15,7 @@ import {
 } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { Txp } from 'wallet-client';
+import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText } from '../../../../models/decimals';
 import { UnsettledPayment } from '../../../../models/unsettled-payment';
@@ -77,6 +78,7 @@ interface Purchase {
     IonTitle,
     IonToolbar,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './confirm-card-purchase.page.html',
 })

@@ -15,6 +15,7 @@ import {
 } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
+import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
 import { decimalText } from '../../../../models/decimals';
 import { MEMO_LIMIT } from '../../../../models/text-limits';
 import type { Wallet } from '../../../../models/wallet';
@@ -55,6 +56,7 @@ const TOLERANCE = { total: 1.05, fee: 2 };
     SatToFiatPipe,
     SatToUnitPipe,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './confirm-invoice.page.html',
 })

@@ -14,6 +14,7 @@ import {
 } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
+import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../../environments/environment';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText } from '../../../../models/decimals';
@@ -57,6 +58,7 @@ interface Payment {
     IonTitle,
     IonToolbar,
     TranslatePipe,
+    WalletCoin,
   ],
   templateUrl: './quenro-card-top-up.page.html',
 })
