@@ -46,6 +46,12 @@ async function propose(): Promise<Txp> {
   return wallets.createTx(wallet, { outputs, feeLevel: 'normal' });
 }
 
+/** As when the service is away. */
+async function loseBalance(): Promise<void> {
+  wallet.cachedStatus = undefined;
+  await services.fail({ path: 'getStatus', status: 503 });
+}
+
 async function pending(): Promise<string[]> {
   const { pendingTxps } = await wallets.fetchStatus(wallet, { force: true });
   return pendingTxps.map(({ status }) => status);
@@ -54,14 +60,26 @@ async function pending(): Promise<string[]> {
 it.each([
   ['the password is missing', () => (device.user.password = ''), 'PASSWORD_CANCELLED'],
   ['the password is wrong', () => (device.user.password = 'x'), 'WRONG_PASSWORD'],
-  ['the balance is unknown', () => (wallet.cachedStatus = undefined), 'not known'],
+  ['the balance is unknown', loseBalance, 'not known'],
 ])('publishes nothing if %s', async (_case, change, message) => {
   await protect();
   const txp = await propose();
-  change();
+  await change();
   await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow(message);
+  await services.fail();
   expect(await pending()).toEqual([]);
   expect(actions).toEqual([]);
+});
+
+it('asks for a balance that got lost', async () => {
+  const txp = await propose();
+  await loseBalance();
+  await services.fail();
+  await expect(wallets.publishAndSign(wallet, txp)).resolves.toMatchObject({
+    status: 'broadcasted',
+  });
+  const until = { totalAmount: 300_000 - txp.amount - txp.fee };
+  expect(actions).toEqual([{ walletId: wallet.id, until }]);
 });
 
 it('signs several payments with one password, and tells which failed', async () => {

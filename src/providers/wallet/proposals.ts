@@ -12,6 +12,7 @@ import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 import { invalidateCache } from './caches';
+import { WalletStatus } from './wallet-status';
 
 export type SendMaxOptions = Parameters<Wallet['getSendMaxInfo']>[0];
 export type GasOptions = Parameters<Wallet['getEstimateGas']>[0];
@@ -26,6 +27,7 @@ export class Proposals {
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly status = inject(WalletStatus);
   private readonly touchId = inject(TouchIdProvider);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
@@ -150,19 +152,19 @@ export class Proposals {
   async publishAndSign(wallet: Wallet, txp: Txp): Promise<Txp> {
     const password = await this.prepare(wallet);
     // Known before anything is published: a proposal that no one signs locks its funds.
-    const balance = this.knownBalance(wallet);
+    const balance = await this.balanceOf(wallet);
     if (txp.status === 'pending') return this.complete(wallet, txp, balance, password);
     this.onGoingProcess.set('sendingTx');
     return this.complete(wallet, await this.publishTx(wallet, txp), balance, password);
   }
 
   async signAndBroadcast(wallet: Wallet, txp: Txp, password?: string): Promise<Txp> {
-    return this.complete(wallet, txp, this.knownBalance(wallet), password);
+    return this.complete(wallet, txp, await this.balanceOf(wallet), password);
   }
 
   async signMultipleTxps(wallet: Wallet, txps: Txp[]): Promise<(Txp | string)[]> {
     const password = await this.prepare(wallet);
-    const balance = this.knownBalance(wallet);
+    const balance = await this.balanceOf(wallet);
     const sign = (txp: Txp) =>
       this.complete(wallet, txp, balance, password).catch((error: Error) => {
         this.logger.error(error);
@@ -214,14 +216,19 @@ export class Proposals {
     return sent;
   }
 
-  private knownBalance({ cachedStatus }: Wallet): { totalAmount: number } {
-    const totalAmount = cachedStatus?.balance?.totalAmount;
-    if (totalAmount === undefined) {
+  /** After a time without the service it isn't known, and nobody else may ask for it. */
+  private async balanceOf(wallet: Wallet): Promise<{ totalAmount: number }> {
+    const known = wallet.cachedStatus?.balance;
+    if (known) return { totalAmount: known.totalAmount };
+    try {
+      const { balance } = await this.status.fetchStatus(wallet);
+      return { totalAmount: balance.totalAmount };
+    } catch (cause) {
       throw new Error(
         this.translate.instant('The balance of this wallet is not known yet. Please try again.'),
+        { cause },
       );
     }
-    return { totalAmount };
   }
 
   private announce(wallet: Wallet): void {
