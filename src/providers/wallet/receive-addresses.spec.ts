@@ -55,7 +55,7 @@ it('stores no address that is none', async () => {
   await expect(wallets.getAddress(wallet)).rejects.toThrow(/^Could not create address: /);
 });
 
-it('tells once that there are no more addresses, and gives the newest', async () => {
+it('tells once who asks for one that there are no more addresses, and gives the newest', async () => {
   const others = [wallet, await device.createWallet({ coin: 'btc' })];
   const newest = await Promise.all(
     others.map(async (wallet) => {
@@ -65,6 +65,9 @@ it('tells once that there are no more addresses, and gives the newest', async ()
   );
   // The user does not answer yet.
   const showAlert = vi.spyOn(device.user, 'showAlert').mockReturnValue(new Promise(() => {}));
+  await wallets.expireAddress(wallet.id);
+  expect(await wallets.getAddress(wallet)).toBe(newest[0]);
+  expect(showAlert).not.toHaveBeenCalled();
   const given = await Promise.all(others.map((wallet) => wallets.getAddress(wallet, true)));
   expect(given).toEqual(newest);
   const text = 'Empty addresses limit reached. New addresses cannot be generated.';

@@ -33,12 +33,12 @@ export class ReceiveAddresses {
     if (!wallet.isComplete()) throw new Error(this.twcError.msg('WALLET_NOT_COMPLETE'));
     if (wallet.needsBackup) throw new Error(this.twcError.msg('WALLET_NEEDS_BACKUP'));
 
-    const address = await this.createAddress(wallet);
+    const address = await this.createAddress(wallet, forceNew);
     await this.persistence.storeLastAddress(wallet.id, address);
     return address;
   }
 
-  private async createAddress(wallet: Wallet): Promise<string> {
+  private async createAddress(wallet: Wallet, isAskedFor: boolean): Promise<string> {
     this.logger.info('Creating address for wallet:', wallet.id);
     try {
       const { address } = await answerOf<WalletAddress>((done) => wallet.createAddress({}, done));
@@ -46,7 +46,11 @@ export class ReceiveAddresses {
       this.logger.error('Invalid address generated:', address);
     } catch (cause) {
       if (cause instanceof this.twc.getErrors().MAIN_ADDRESS_GAP_REACHED) {
-        return this.reuseNewestAddress(wallet, cause);
+        this.logger.warn(this.twcError.msg(cause, 'Server Error'));
+        // Members of a shared wallet use up addresses by merely looking at it.
+        if (isAskedFor) this.tellOfLimit();
+        const [newest] = await this.getMainAddresses(wallet, { limit: 1 });
+        return newest.address;
       }
       const prefix = this.translate.instant('Could not create address');
       throw new Error(this.twcError.msg(cause, prefix), { cause });
@@ -55,16 +59,12 @@ export class ReceiveAddresses {
   }
 
   /** The service gives out no more addresses until one of them is paid to. */
-  private async reuseNewestAddress(wallet: Wallet, cause: Error): Promise<string> {
-    this.logger.warn(this.twcError.msg(cause, 'Server Error'));
-    if (!this.isPopupOpen) {
-      this.isPopupOpen = true;
-      void this.popup
-        .showAlert(null, this.twcError.msg('MAIN_ADDRESS_GAP_REACHED'))
-        .finally(() => (this.isPopupOpen = false));
-    }
-    const [newest] = await this.getMainAddresses(wallet, { limit: 1 });
-    return newest.address;
+  private tellOfLimit(): void {
+    if (this.isPopupOpen) return;
+    this.isPopupOpen = true;
+    void this.popup
+      .showAlert(null, this.twcError.msg('MAIN_ADDRESS_GAP_REACHED'))
+      .finally(() => (this.isPopupOpen = false));
   }
 
   /** The entry of the list that is the current address. */
