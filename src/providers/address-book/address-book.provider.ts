@@ -39,6 +39,14 @@ export class AddressBookProvider {
     return { ...livenet, ...testnet, ...livenet };
   }
 
+  /** One of the books, whichever version of the app has stored it. */
+  async read(network: NetworkName): Promise<AddressBook> {
+    const stored = await this.persistence.getAddressBook<AddressBook | string>(network);
+    const book = typeof stored === 'string' ? (JSON.parse(stored) as AddressBook) : stored;
+    // Early versions left lists, which hold nothing.
+    return !book || Array.isArray(book) ? {} : book;
+  }
+
   /** Gives both books as they are then, like `remove`. */
   add(contact: Contact): Promise<AddressBook> {
     return this.changes.take(async () => {
@@ -82,13 +90,6 @@ export class AddressBookProvider {
     const found = this.addresses.getCoinAndNetwork(address);
     if (!found) throw new Error(this.translate.instant('Not valid bitcoin address'));
     return found.network;
-  }
-
-  private async read(network: NetworkName): Promise<AddressBook> {
-    const stored = await this.persistence.getAddressBook<AddressBook | string>(network);
-    const book = typeof stored === 'string' ? (JSON.parse(stored) as AddressBook) : stored;
-    // Early versions left lists, which hold nothing.
-    return !book || Array.isArray(book) ? {} : book;
   }
 
   private write(network: NetworkName, book: AddressBook): Promise<void> {

@@ -21,10 +21,10 @@ import { fieldClasses } from '../../../../../models/field-classes';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
 import { Clipboard } from '../../../../../platform/clipboard/clipboard';
 import { ActionSheetProvider } from '../../../../../providers/action-sheet/action-sheet.provider';
+import { AddressBookProvider } from '../../../../../providers/address-book/address-book.provider';
 import { AppProvider } from '../../../../../providers/app/app.provider';
 import { BackupProvider, ExportOptions } from '../../../../../providers/backup/backup.provider';
 import { Logger } from '../../../../../providers/logger/logger';
-import { PersistenceProvider } from '../../../../../providers/persistence/persistence.provider';
 import { PlatformProvider } from '../../../../../providers/platform/platform.provider';
 import { forbidPictures } from '../../../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
@@ -62,9 +62,9 @@ export class WalletExportPage {
   private readonly app = inject(AppProvider);
   private readonly backups = inject(BackupProvider);
   private readonly clipboard = inject(Clipboard);
+  private readonly contacts = inject(AddressBookProvider);
   private readonly email = inject(ShareByEmailProvider);
   private readonly logger = inject(Logger);
-  private readonly persistence = inject(PersistenceProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
@@ -178,10 +178,12 @@ export class WalletExportPage {
     }
   }
 
-  private async getAddressBook(): Promise<object | undefined> {
-    const stored = await this.persistence.getAddressBook<unknown>(this.wallet().network);
-    // A damaged book must not keep anyone from a backup.
-    return stored && typeof stored === 'object' ? stored : undefined;
+  /** Nothing if it is damaged, which must not keep anyone from a backup. */
+  private getAddressBook(): Promise<object | undefined> {
+    return this.contacts.read(this.wallet().network).catch((error) => {
+      this.logger.error('Could not read the contacts:', error);
+      return undefined;
+    });
   }
 
   private showErrorInfoSheet(msg = this.translate.instant('Failed to export')): void {
