@@ -134,13 +134,17 @@ test('wallets keep the order that the user gave them', async ({ page }) => {
   await page.mouse.move(target!.x + 10, target!.y, { steps: 5 });
   await page.mouse.up();
   await expect.poll(() => names('ion-reorder-group ion-label')).toEqual(['Three', 'One', 'Two']);
+  await settings(page).getByRole('slider', { name: 'Two' }).press('ArrowUp');
+  await expect.poll(() => names('ion-reorder-group ion-label')).toEqual(['Three', 'Two', 'One']);
+  await page.keyboard.press('ArrowUp');
+  await expect.poll(() => names('ion-reorder-group ion-label')).toEqual(['Two', 'Three', 'One']);
   await settings(page).getByRole('button', { name: 'Done' }).click();
 
   await page.reload();
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await expect(page.getByText('Three')).toBeVisible();
   await pushPage(page, 'WalletGroupSettingsPage', { keyId });
-  await expect.poll(() => names('img + ion-label')).toEqual(['Three', 'One', 'Two']);
+  await expect.poll(() => names('img + ion-label')).toEqual(['Two', 'Three', 'One']);
 });
 
 test('a key goes with all its wallets, and comes back by its code', async ({ page }) => {

@@ -1,4 +1,12 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
 import {
   IonBackButton,
   IonButton,
@@ -74,6 +82,7 @@ export class WalletGroupSettingsPage {
   readonly keyId = input.required<string>();
 
   private readonly externalLinks = inject(ExternalLinkProvider);
+  private readonly injector = inject(Injector);
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
@@ -129,10 +138,23 @@ export class WalletGroupSettingsPage {
   }
 
   protected reorderAccounts({ detail }: ReorderEndCustomEvent): void {
-    const wallets = [...this.wallets()];
-    wallets.splice(detail.to, 0, ...wallets.splice(detail.from, 1));
     // The framework leaves the lines as they are, as they follow the list.
     detail.complete(false);
+    this.move(detail.from, detail.to);
+  }
+
+  protected moveByKey(event: Event, from: number, to: number): void {
+    event.preventDefault();
+    if (!this.wallets()[to]) return;
+    this.move(from, to);
+    // A line that moves loses the focus.
+    const handle = event.target as HTMLElement;
+    afterNextRender(() => handle.focus(), { injector: this.injector });
+  }
+
+  private move(from: number, to: number): void {
+    const wallets = [...this.wallets()];
+    wallets.splice(to, 0, ...wallets.splice(from, 1));
     this.wallets.set(wallets);
     wallets.forEach(({ id }, index) => this.profile.setWalletOrder(id, index));
   }
