@@ -69,4 +69,12 @@ describe('ExternalLinkProvider', () => {
     window.handleOpenURL!('fernwick://second');
     expect(handler.mock.calls).toEqual([['fernwick://second']]);
   });
+
+  it('follows the link by which a login ends, though the phone had stopped the app', () => {
+    start().openBrowser(true, 'https://example.org/login');
+    const now = performance.now();
+    vi.spyOn(performance, 'now').mockReturnValue(now + 60_000);
+    window.handleOpenURL!('fernwick://login?code=1');
+    expect(handler.mock.calls).toEqual([['fernwick://login?code=1']]);
+  });
 });

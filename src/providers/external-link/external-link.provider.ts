@@ -13,6 +13,9 @@ declare global {
   }
 }
 
+/** In ms. */
+const MUTED_FOR = 500;
+
 /** Opens addresses outside of the app. */
 @Injectable({ providedIn: 'root' })
 export class ExternalLinkProvider {
@@ -54,11 +57,16 @@ export class ExternalLinkProvider {
   private muteDeepLinks(): void {
     clearTimeout(this.muted?.timer);
     const handler = this.muted ? this.muted.handler : window.handleOpenURL;
-    window.handleOpenURL = (url) => this.logger.debug('Skip: ' + maskLink(url));
+    const mutedAt = performance.now();
+    window.handleOpenURL = (url) => {
+      // A phone may hold the timer for as long as its user is elsewhere, for example to log in.
+      if (performance.now() - mutedAt >= MUTED_FOR) handler?.(url);
+      else this.logger.debug('Skip: ' + maskLink(url));
+    };
     const timer = window.setTimeout(() => {
       window.handleOpenURL = handler;
       this.muted = undefined;
-    }, 500);
+    }, MUTED_FOR);
     this.muted = { timer, handler };
   }
 }
