@@ -37,6 +37,9 @@ export class Phone {
   /** Whether the user leaves the app instead of touching the sensor. */
   isLeftForFinger = false;
 
+  /** Without it, an app finds the clipboard empty. */
+  private hasFocus = true;
+
   private readonly keychain = new Map<string, string>();
   private readonly listeners = new Map<string, string[]>();
   /** Addresses that nobody has listened to yet. */
@@ -65,7 +68,7 @@ export class Phone {
     Browser: { open: () => undefined, close: () => undefined },
     Clipboard: {
       read: () => {
-        if (!this.clipboard) throw new Error('There is no data on the clipboard');
+        if (!this.clipboard || !this.hasFocus) throw new Error('There is no data on the clipboard');
         return { value: this.clipboard, type: 'text/plain' };
       },
       write: ({ string }) => {
@@ -144,7 +147,11 @@ export class Phone {
 
   /** The phone shows a question of its own in front of the app, until `resume`. */
   async cover(): Promise<void> {
-    await this.page.evaluate(() => document.dispatchEvent(new Event('pause')));
+    this.hasFocus = false;
+    await this.page.evaluate(() => {
+      document.hasFocus = () => false;
+      document.dispatchEvent(new Event('pause'));
+    });
   }
 
   /** The user leaves the app, and comes back to it. */
@@ -155,6 +162,13 @@ export class Phone {
 
   async resume(): Promise<void> {
     await this.page.evaluate(() => document.dispatchEvent(new Event('resume')));
+    // The focus follows a moment later.
+    await this.page.waitForTimeout(50);
+    this.hasFocus = true;
+    await this.page.evaluate(() => {
+      document.hasFocus = () => true;
+      dispatchEvent(new Event('focus'));
+    });
   }
 
   async pressBack(): Promise<void> {

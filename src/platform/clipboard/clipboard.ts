@@ -1,11 +1,15 @@
 import { Injectable } from '@angular/core';
 
+/** In ms. */
+const PATIENCE = 1000;
+
 /** The clipboard of a phone. */
 @Injectable({ providedIn: 'root' })
 export class Clipboard {
   /** Empty if it holds no text. */
   async read(): Promise<string> {
     const plugin = await import('@capacitor/clipboard');
+    await untilFocused();
     try {
       const { type, value } = await plugin.Clipboard.read();
       return type === 'text/plain' ? value : '';
@@ -20,4 +24,13 @@ export class Clipboard {
     const plugin = await import('@capacitor/clipboard');
     await plugin.Clipboard.write({ string: text });
   }
+}
+
+/** An app that comes back gets the focus a moment later. Until then, Android shows it no clipboard. */
+async function untilFocused(): Promise<void> {
+  if (document.hasFocus()) return;
+  await new Promise<unknown>((resolve) => {
+    addEventListener('focus', resolve, { once: true });
+    setTimeout(resolve, PATIENCE);
+  });
 }
