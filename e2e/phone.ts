@@ -121,7 +121,9 @@ export class Phone {
   /** Before the app starts. */
   async connect(): Promise<void> {
     // A page that is gone hears nothing more.
-    this.page.on('framenavigated', () => this.listeners.clear());
+    this.page.on('framenavigated', (frame) => {
+      if (frame === this.page.mainFrame()) this.listeners.clear();
+    });
     await this.page.exposeFunction('callDevice', (call: string) =>
       this.answer(JSON.parse(call) as Call),
     );
