@@ -58,10 +58,7 @@ export class Phone {
       checkBiometry: () => ({ isAvailable: true, biometryType: 3, biometryTypes: [3] }),
       internalAuthenticate: async () => {
         const code = this.finger;
-        await this.cover();
-        if (this.isLeftForFinger) await this.stop();
-        // The test may have ended by then.
-        setTimeout(() => void this.resume().catch(() => undefined), 50);
+        await this.interrupt(this.isLeftForFinger);
         if (code) throw Object.assign(new Error('No finger'), { code });
       },
     },
@@ -107,7 +104,12 @@ export class Phone {
       internalGetItem: ({ prefixedKey }) => ({ data: this.keychain.get(prefixedKey) ?? null }),
       internalSetItem: ({ prefixedKey, data }) => void this.keychain.set(prefixedKey, data),
     },
-    Share: { share: (options) => void (this.shared = options) },
+    Share: {
+      share: (options) => {
+        this.shared = options;
+        return this.interrupt();
+      },
+    },
     SplashScreen: { hide: () => undefined },
     StatusBar: {
       show: () => undefined,
@@ -206,6 +208,14 @@ export class Phone {
       const { message, code } = error as Error & { code?: string };
       return JSON.stringify({ callbackId, success: false, error: { message, code } });
     }
+  }
+
+  /** Android pauses the app for what it shows in front of it, and resumes it after the answer. */
+  private async interrupt(isLeft = false): Promise<void> {
+    await this.cover();
+    if (isLeft) await this.stop();
+    // The test may have ended by then.
+    setTimeout(() => void this.resume().catch(() => undefined), 50);
   }
 
   private async stop(): Promise<void> {

@@ -65,8 +65,15 @@ test('the app is locked as the settings say, which the lock itself guards', asyn
     await expect(page.locator('lock-screen')).toBeHidden();
   });
 
-  await test.step('and before the lock is changed', async () => {
+  await test.step('but not by who only looked whom to share with', async () => {
     await openSettings(page);
+    await page.locator('page-settings').getByText('Share Fernwick').click();
+    await expect.poll(() => phone.shared.text).toContain('Fernwick');
+    await page.waitForTimeout(300);
+    await expect(page.locator('lock-screen')).toBeHidden();
+  });
+
+  await test.step('and before the lock is changed', async () => {
     await openLock();
     await page.getByRole('button', { name: 'Cancel' }).click();
     await expect(page.locator('page-pin')).toHaveCount(0);

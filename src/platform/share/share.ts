@@ -1,6 +1,7 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { isPhoneShell } from '../build/build';
 import { type BinaryFile, type TextFile, writeTemporaryFile } from '../files/temporary-file';
+import { SystemQuestion } from '../system-question/system-question';
 
 export interface Shared {
   text?: string;
@@ -28,11 +29,13 @@ export type ShareTarget = keyof typeof TARGETS;
 
 @Injectable({ providedIn: 'root' })
 export class Share {
+  private readonly question = inject(SystemQuestion);
+
   /** Opens the phone's share sheet. Only the phone build offers to share. */
   async share({ text, subject, url, file }: Shared): Promise<void> {
     const plugin = await import('@capacitor/share');
     const files = file && [await writeTemporaryFile(file)];
-    await plugin.Share.share({ text, title: subject, url, files });
+    await this.question.ask(() => plugin.Share.share({ text, title: subject, url, files }));
   }
 
   /** Fails if that app isn't there. */

@@ -2,8 +2,8 @@ import { Injectable } from '@angular/core';
 import { isPhoneShell } from '../build/build';
 
 /**
- * What the phone itself asks the user, such as whether the app may use the camera. Android pauses the
- * app meanwhile and then resumes it, as if its user had been away.
+ * What the phone itself asks the user, such as whether the app may use the camera, or whom to share
+ * with. Android pauses the app meanwhile and then resumes it, as if its user had been away.
  */
 @Injectable({ providedIn: 'root' })
 export class SystemQuestion {
