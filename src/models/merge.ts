@@ -19,6 +19,7 @@ export function merge(target: object, source: object): object {
   return target;
 }
 
-function isRecord(value: unknown): value is object {
+/** A list is none. */
+export function isRecord(value: unknown): value is object {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

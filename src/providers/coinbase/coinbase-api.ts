@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import { isRecord } from '../../models/merge';
 import { HttpError } from '../../platform/http/http';
 import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Logger } from '../logger/logger';
@@ -240,10 +241,6 @@ function refuses(status: number, { errors }: ErrorBody): boolean {
   // On iOS the status is unknown.
   const ids = [errors].flat().map((error) => (Object(error) as { id?: string }).id ?? '');
   return !ids.some((id) => GENERAL_ERRORS.includes(id));
-}
-
-function isRecord(value: unknown): value is object {
-  return typeof value === 'object' && value !== null;
 }
 
 function tradeBody({ amount, currency, payment_method, commit, quote }: TradeRequest): object {

@@ -1,3 +1,4 @@
+import { isRecord } from '../../models/merge';
 import { Turns } from '../../models/turns';
 import type { Logger } from '../logger/logger';
 import type { PersistenceProvider } from '../persistence/persistence.provider';
@@ -272,10 +273,6 @@ function refresh(stored: object, now: object): void {
     if (isRecord(value) && isRecord(earlier)) refresh(earlier, value);
     else fields[key] = value;
   }
-}
-
-function isRecord(value: unknown): value is object {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
 /** What was sold or sent away has a minus. */
