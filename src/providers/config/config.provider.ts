@@ -22,9 +22,10 @@ export class ConfigProvider {
   private readonly persistence = inject(PersistenceProvider);
   private readonly saveFailure = inject(SaveFailureProvider);
   private readonly configCache = signal<Config | undefined>(undefined);
+  /** The latest write, which may still wait for the one before it. */
   private saving = Promise.resolve();
-  private writing?: Promise<void>;
-  private waiting?: Promise<void>;
+  private isWriting = false;
+  private isNextWaiting = false;
 
   private readonly coinOpts: Record<CoinCode, CoinOpts> = {
     btc: { unitName: 'BTC', unitToSatoshi: 1e8, unitDecimals: 8, unitCode: 'btc' },
@@ -67,7 +68,7 @@ export class ConfigProvider {
     const config = merge(merge(this.copyDefaults(), current), changes) as Config;
     this.configCache.set(config);
     this.saving = this.save();
-    if (!opts.inBackground) this.saving.catch(this.saveFailure.tell);
+    this.saving.catch(opts.inBackground ? () => undefined : this.saveFailure.tell);
   }
 
   /** Completes when all that was set is stored, and fails if it can't be. */
@@ -77,21 +78,25 @@ export class ConfigProvider {
 
   /** Stores the record at once, or else after the write that is running, with all that is set by then. */
   private save(): Promise<void> {
-    if (this.writing) {
-      const next = () => this.save();
-      this.waiting ??= this.writing.then(next, next);
-      this.waiting.catch(() => undefined); // The write itself logs it.
-      return this.waiting;
+    if (this.isNextWaiting) return this.saving;
+    if (!this.isWriting) return this.write();
+    this.isNextWaiting = true;
+    const next = () => this.write();
+    return this.saving.then(next, next);
+  }
+
+  private async write(): Promise<void> {
+    this.isWriting = true;
+    this.isNextWaiting = false;
+    try {
+      await this.persistence.storeConfig(this.get());
+      this.logger.info('Config saved');
+    } catch (error) {
+      this.logger.error('Could not save the config:', error);
+      throw error;
+    } finally {
+      this.isWriting = false;
     }
-    this.waiting = undefined;
-    this.writing = this.persistence.storeConfig(this.get()).finally(() => {
-      this.writing = undefined;
-    });
-    this.writing.then(
-      () => this.logger.info('Config saved'),
-      (error) => this.logger.error('Could not save the config:', error),
-    );
-    return this.writing;
   }
 
   getDefaults(): Config {
