@@ -52,7 +52,10 @@ describe('ScanProvider', () => {
 
   it('switches light and camera back and forth, and leaves no light on', async () => {
     expect([await scan.toggleLight(), await scan.toggleLight()]).toEqual([true, false]);
-    expect([await scan.toggleCamera(), await scan.toggleCamera()]).toEqual([true, false]);
+    status = { authorized: true };
+    expect(await scan.toggleCamera()).toBe(true);
+    expect(scan.getCapabilities()).toMatchObject({ canEnableLight: false });
+    expect(await scan.toggleCamera()).toBe(false);
     refusal = new Error('broken');
     await expect(scan.toggleLight()).rejects.toThrow('broken');
     refusal = undefined;

@@ -125,6 +125,8 @@ export class ScanProvider {
       this.logger.error(`Scan Provider Error (${step})`, error);
       throw error;
     }
+    // Most front cameras have no light.
+    this.checkCapabilities(await this.scanner.getStatus());
     return (this.frontCameraEnabled = !isFront);
   }
 

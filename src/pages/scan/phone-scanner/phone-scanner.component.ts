@@ -85,6 +85,7 @@ export class PhoneScannerComponent implements OnDestroy, ScannerView {
   protected async toggleCamera(): Promise<void> {
     try {
       this.cameraToggleActive.set(await this.scanProvider.toggleCamera());
+      this.updateCapabilities();
       this.lightActive.set(false);
     } catch (error) {
       this.logger.warn('scanner error: ', error);
