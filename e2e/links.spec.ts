@@ -1,6 +1,8 @@
 import { Page, expect } from '@playwright/test';
+import { createHash } from 'node:crypto';
 import { openWallet } from './app';
 import { PROFILE, test } from './phone';
+import { createWallet } from './wallets';
 
 /** What the router was given, as long as it knows no text: the log tells. */
 function listenForUnknown(page: Page): string[] {
@@ -55,6 +57,20 @@ test.describe('on a phone', () => {
     // Of this browser's camera.
     expect(new Set(errors.splice(0))).toEqual(new Set(['[error] Requested device not found']));
   });
+});
+
+test('a push that starts the app leads to its wallet', async ({ page, phone }) => {
+  phone.pushToken = 'token';
+  phone.files.set('profile', PROFILE);
+  await page.goto('/');
+  await expect(page.locator('page-topcoins')).toBeVisible();
+  const { walletId } = await createWallet(page, { name: 'Savings' });
+
+  await page.goto('about:blank');
+  const digest = createHash('sha256').update(walletId).digest('hex');
+  await phone.tapPush({ notification_type: 'NewIncomingTx', walletId: digest });
+  await page.goto('/');
+  await expect(page.locator('page-wallet-tabs')).toContainText('Savings');
 });
 
 test.describe('on a desktop', () => {

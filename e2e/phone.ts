@@ -32,6 +32,8 @@ export class Phone {
   readonly apps: string[] = [];
   /** What they were told to open. */
   readonly opened: string[] = [];
+  /** Where pushes for this phone are sent. Without it, its user allows none. */
+  pushToken: string | undefined;
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
   finger: 'userCancel' | undefined;
   /** Whether the user leaves the app instead of touching the sensor. */
@@ -42,8 +44,8 @@ export class Phone {
 
   private readonly keychain = new Map<string, string>();
   private readonly listeners = new Map<string, string[]>();
-  /** Addresses that nobody has listened to yet. */
-  private readonly retained: string[] = [];
+  /** What nobody has listened to yet. */
+  private readonly retained = new Map<string, object[]>();
 
   private readonly plugins: Record<string, Record<string, (options: Options) => unknown>> = {
     App: { minimizeApp: () => undefined },
@@ -95,8 +97,9 @@ export class Phone {
     },
     Haptics: { vibrate: () => undefined },
     PushNotifications: {
-      checkPermissions: () => ({ receive: 'denied' }),
+      checkPermissions: () => ({ receive: this.pushToken ? 'granted' : 'denied' }),
       requestPermissions: () => ({ receive: 'denied' }),
+      register: () => this.tell('PushNotifications.registration', { value: this.pushToken }),
       removeAllDeliveredNotifications: () => undefined,
     },
     ScreenOrientation: { lock: () => undefined },
@@ -185,19 +188,23 @@ export class Phone {
   }
 
   /** A link that leads to the app. Before the app starts, it is what starts it. */
-  async openUrl(url: string): Promise<void> {
-    const listeners = this.listeners.get('App.appUrlOpen');
-    if (!listeners) this.retained.push(url);
-    else for (const callbackId of listeners) await this.send(callbackId, { url });
+  openUrl(url: string): Promise<void> {
+    return this.tell('App.appUrlOpen', { url });
+  }
+
+  /** A push in the phone's tray that the user taps. It may start the app, too. */
+  tapPush(data: Options): Promise<void> {
+    const notification = { id: '1', data };
+    const event = 'PushNotifications.pushNotificationActionPerformed';
+    return this.tell(event, { actionId: 'tap', notification });
   }
 
   private async answer({ callbackId, pluginId, methodName, options }: Call): Promise<string> {
     if (methodName === 'addListener') {
       const event = `${pluginId}.${options['eventName']}`;
       this.listeners.set(event, [callbackId]);
-      if (event === 'App.appUrlOpen') {
-        for (const url of this.retained.splice(0)) await this.send(callbackId, { url });
-      }
+      for (const data of this.retained.get(event) ?? []) await this.send(callbackId, data);
+      this.retained.delete(event);
       return '';
     }
     this.calls.push(`${pluginId}.${methodName}`);
@@ -221,6 +228,13 @@ export class Phone {
   private async stop(): Promise<void> {
     for (const callbackId of this.listeners.get('App.appStateChange') ?? [])
       await this.send(callbackId, { isActive: false });
+  }
+
+  /** Waits for a listener if there is none. */
+  private async tell(event: string, data: object): Promise<void> {
+    const listeners = this.listeners.get(event);
+    if (!listeners) this.retained.set(event, [...(this.retained.get(event) ?? []), data]);
+    else for (const callbackId of listeners) await this.send(callbackId, data);
   }
 
   private async send(callbackId: string, data: object): Promise<void> {
