@@ -260,7 +260,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     try {
       await this.walletProvider.publishAndSign(this.wallet, this.txp());
       this.onGoingProcess.clear();
-      await this.openFinishModal();
+      await this.openFinishModal({ finishText: this.successText });
     } catch (error) {
       this.onGoingProcess.clear();
       this.showErrorInfoSheet(error, 'Could not send payment');
@@ -318,8 +318,8 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     return this.popup.showConfirm(title, this.translate.instant(question));
   }
 
-  private async openFinishModal(): Promise<void> {
-    const params = { finishText: this.successText };
+  /** Tells that the payment was sent, unless told otherwise. */
+  private async openFinishModal(params: { finishText?: string } = {}): Promise<void> {
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.close();
   }
