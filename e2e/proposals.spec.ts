@@ -274,6 +274,8 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   await page.locator('info-sheet').getByRole('button').click();
   expect(errors.splice(0)).toContainEqual(expect.stringContaining('500'));
 
+  await details.getByRole('button', { name: 'Close' }).click();
+  await page.getByText('New sails').click();
   await broadcast.click();
   await expect(page.locator('page-finish')).toContainText('Payment Sent');
   await page.locator('page-finish').getByRole('button').click();

@@ -68,6 +68,8 @@ export class Proposals {
     try {
       return await this.sendTx(wallet, txp);
     } catch (error) {
+      // Screens would else offer to sign it again, or not show that it was sent.
+      this.announce(wallet);
       // Maybe only the answer got lost.
       const known = await this.getTxp(wallet, txp.id).catch((reason: unknown) => {
         if (reason instanceof this.twc.getErrors().TX_NOT_FOUND) return undefined;
