@@ -79,7 +79,7 @@ export class AddressBookProvider {
   }
 
   /** Adds the contacts of a backup. Those that are here already keep what stands here. */
-  restore(network: NetworkName, contacts: object): Promise<void> {
+  restore(network: NetworkName, contacts: AddressBook): Promise<void> {
     return this.changes.take(async () => {
       const merged = merge(merge({}, contacts), await this.read(network));
       await this.write(network, merged as AddressBook);

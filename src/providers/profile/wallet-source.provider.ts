@@ -3,6 +3,7 @@ import type { Client, Credentials, Key, KeyRecord, OldCredentials } from 'wallet
 import { env } from '../../environments/environment';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import { wait } from '../../models/wait';
+import type { AddressBook } from '../address-book/contacts';
 import { AppProvider } from '../app/app.provider';
 import { KeyProvider } from '../key/key.provider';
 import { LanguageProvider } from '../language/language.provider';
@@ -17,9 +18,6 @@ export interface NewWallet {
   walletClient: Client;
   key: Key;
 }
-
-/** By address. The contacts belong to the address book. */
-export type AddressBook = Record<string, object>;
 
 /** What a backup file holds. Without a key, its wallet only watches. */
 export interface Backup {
