@@ -68,7 +68,7 @@ export class CoinbaseProvider extends CoinbaseApi {
   private readonly platform = inject(PlatformProvider);
 
   private readonly linkTurns = new Turns();
-  private waiting: Callback<CoinbaseLink>[] = [];
+  private readonly waiting: Callback<CoinbaseLink>[] = [];
   /** Counts the times that the user has logged out: what was under way must leave nothing behind. */
   logouts = 0;
 

@@ -19,7 +19,7 @@ export class EmailNotificationsProvider {
   /** Takes over an address that an earlier version kept for a single wallet. */
   init(): void {
     const { emailNotifications } = this.config.get();
-    if (!emailNotifications?.enabled || emailNotifications.email) return;
+    if (!emailNotifications.enabled || emailNotifications.email) return;
     const email = this.getEmailIfEnabled();
     this.updateEmail({ enabled: !!email, email });
   }

@@ -58,7 +58,7 @@ export class FeeProvider {
   ): Promise<number | undefined> {
     if (feeLevel === 'custom') return undefined;
     const { levels, fromCache } = await this.getFeeLevels(coin);
-    const found = levels[network]?.find(({ level }) => level === feeLevel);
+    const found = levels[network].find(({ level }) => level === feeLevel);
     if (!found?.feePerKb) {
       const text = this.translate.instant('Could not get dynamic fee for level:');
       throw new Error(`${text} ${feeLevel}`);
