@@ -19,6 +19,7 @@ import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../../models/cancelled';
 import { translatable } from '../../../models/translatable';
 import type { PendingTxp, Wallet } from '../../../models/wallet';
+import { SatToUnitPipe } from '../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { AddressBookProvider } from '../../../providers/address-book/address-book.provider';
@@ -79,6 +80,7 @@ const LIMIT = 50;
     IonListHeader,
     IonTitle,
     IonToolbar,
+    SatToUnitPipe,
     TranslatePipe,
     TxpPage,
     WalletCoin,
