@@ -12,10 +12,15 @@ export function announceTitles(): void {
       title.setAttribute('aria-level', '1');
     }
     const dialog = page.closest('ion-modal')?.shadowRoot?.querySelector('[role=dialog]');
-    const title = page.querySelector(TITLES);
-    if (dialog && title) dialog.ariaLabelledByElements = [title];
+    if (dialog) nameByTitle(dialog, page);
   };
   document.addEventListener('ionViewWillEnter', announce, { capture: true });
+}
+
+/** Names a dialog after the page in it. */
+export function nameByTitle(dialog: Element, page = dialog): void {
+  const title = page.querySelector(TITLES);
+  if (title) dialog.ariaLabelledByElements = [title];
 }
 
 /** The first title that shows within a page or layer, made able to take the focus. */
