@@ -67,7 +67,7 @@ const KINDS: Record<MenuRequest['type'], { heading: string; actions: Action[] }>
     @let heading = kind.heading | translate: { coinName };
     <action-sheet [label]="heading">
       <ion-list>
-        <ion-item-divider>{{ heading }}</ion-item-divider>
+        <ion-item-divider role="heading" aria-level="2">{{ heading }}</ion-item-divider>
         <ion-item>
           @if (coin) {
             <img

@@ -48,7 +48,9 @@ const SECTIONS: { coin: Wallet['coin']; title: string }[] = [
         <h2>{{ params.title }}</h2>
       </header>
       @for (section of sections; track section.coin) {
-        <ion-item-divider>{{ section.title | translate }}</ion-item-divider>
+        <ion-item-divider role="heading" aria-level="2">{{
+          section.title | translate
+        }}</ion-item-divider>
         @for (wallet of section.wallets; track wallet) {
           <ion-item button detail="false" (click)="dismiss(wallet)">
             <wallet-item-content [wallet]="wallet" />
