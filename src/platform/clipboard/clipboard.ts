@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { Capacitor } from '@capacitor/core';
 
 /** In ms. */
 const PATIENCE = 1000;
@@ -9,7 +10,7 @@ export class Clipboard {
   /** Empty if it holds no text. */
   async read(): Promise<string> {
     const plugin = await import('@capacitor/clipboard');
-    await untilFocused();
+    if (Capacitor.getPlatform() === 'android') await untilFocused();
     try {
       const { type, value } = await plugin.Clipboard.read();
       return type === 'text/plain' ? value : '';
