@@ -13,6 +13,8 @@ export async function findFaults(page: Page): Promise<string[]> {
 
 /** Runs in the page, so it can use nothing from outside. */
 function findInPage(): string[] {
+  // Lines of a long list far from sight are not drawn, and keep the colours of the other theme.
+  const DRAWN = { opacityProperty: true, visibilityProperty: true, contentVisibilityAuto: true };
   const CONTROLS = 'button, input, select, textarea, a[href], [role=button], [role=tab]';
   const canvas = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
   const faults = new Set<string>();
@@ -103,7 +105,7 @@ function findInPage(): string[] {
   function walk(node: Element | ShadowRoot): void {
     for (const element of node.querySelectorAll('*')) {
       if (element.shadowRoot) walk(element.shadowRoot);
-      if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) continue;
+      if (!element.checkVisibility(DRAWN)) continue;
       if (element.matches('style, script, title')) continue;
       if (element.matches(CONTROLS)) checkSize(element);
       for (const child of element.childNodes) {
