@@ -41,7 +41,9 @@ it('sets its clock by the service, and asks once more', async () => {
   );
   expect(Math.abs(sentTime - time)).toBeLessThan(1000);
 
-  await expect(connection.askAs(requester, 'getTxNotes', { minTs: 5 })).rejects.toThrow();
+  await expect(connection.askAs(requester, 'getTxNotes', { minTs: 5 })).rejects.toThrow(
+    'no answer',
+  );
   expect(fetch).toHaveBeenCalledTimes(4);
 });
 

@@ -124,6 +124,8 @@ function toError(status: number, code?: string, message?: string): Error {
   // Whoever sees the number of a failing service may ask again.
   if (status >= 500) return new errors.ERROR(`The wallet service answered ${status}`);
   if (code === 'MERCHANT_REFUSED') return new MerchantRefusal(message);
+  // Once more after a request that was signed anew: its answer got lost too.
+  if (code === 'CLOCK') return new errors.CONNECTION_ERROR();
   // A web server that isn't a wallet service says nothing that we know.
   return code ? errorFrom(code, message) : new errors.NOT_FOUND();
 }
