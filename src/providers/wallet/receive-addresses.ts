@@ -29,11 +29,15 @@ export class ReceiveAddresses {
   async getAddress(wallet: Wallet, forceNew = false): Promise<string> {
     const current = await this.persistence.getLastAddress(wallet.id);
     if (current && !forceNew && !isLegacyAddress(wallet, current)) return current;
+    return this.renewAddress(wallet, forceNew);
+  }
 
+  /** Puts another address in place of the current one, which stays if that fails. */
+  async renewAddress(wallet: Wallet, isAskedFor = false): Promise<string> {
     if (!wallet.isComplete()) throw new Error(this.twcError.msg('WALLET_NOT_COMPLETE'));
     if (wallet.needsBackup) throw new Error(this.twcError.msg('WALLET_NEEDS_BACKUP'));
 
-    const address = await this.createAddress(wallet, forceNew);
+    const address = await this.createAddress(wallet, isAskedFor);
     await this.persistence.storeLastAddress(wallet.id, address);
     return address;
   }

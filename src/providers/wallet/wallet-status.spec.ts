@@ -4,6 +4,7 @@ import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
+import { answerOf } from '../twc/answer-of';
 import { WalletProvider } from './wallet.provider';
 
 let services: LocalServices;
@@ -169,7 +170,11 @@ it('renews an address that was paid', async () => {
   await services.fund('btc', address, 100_000);
   await wallets.fetchStatus(wallet);
   expect(await wallets.getAddress(wallet)).toBe(address);
+  // Other devices have used up all that the service gives out.
+  for (let i = 0; i < 20; i++) await answerOf<object>((done) => wallet.createAddress({}, done));
+  const showAlert = vi.spyOn(device.user, 'showAlert');
   await wallets.fetchStatus(wallet);
   const renewed = async () => expect(await wallets.getAddress(wallet)).not.toBe(address);
   await vi.waitFor(renewed, 10_000);
+  expect(showAlert).not.toHaveBeenCalled();
 });

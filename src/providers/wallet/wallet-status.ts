@@ -211,7 +211,7 @@ export class WalletStatus {
       const used = await this.addresses.isAddressUsed(wallet, status.balanceByAddress);
       if (!used || status.wallet.singleAddress) return;
       this.logger.debug('Current Wallet address used. Creating new');
-      await this.addresses.getAddress(wallet, true);
+      await this.addresses.renewAddress(wallet);
     };
     renew().catch((error) => this.logger.warn('Failed to create address:', error));
   }
