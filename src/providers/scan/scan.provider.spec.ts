@@ -52,10 +52,12 @@ describe('ScanProvider', () => {
 
   it('switches light and camera back and forth, and leaves no light on', async () => {
     expect([await scan.toggleLight(), await scan.toggleLight()]).toEqual([true, false]);
+    await scan.toggleLight();
     status = { authorized: true };
     expect(await scan.toggleCamera()).toBe(true);
     expect(scan.getCapabilities()).toMatchObject({ canEnableLight: false });
     expect(await scan.toggleCamera()).toBe(false);
+    expect([await scan.toggleLight(), await scan.toggleLight()]).toEqual([true, false]);
     refusal = new Error('broken');
     await expect(scan.toggleLight()).rejects.toThrow('broken');
     refusal = undefined;

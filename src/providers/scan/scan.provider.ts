@@ -125,7 +125,8 @@ export class ScanProvider {
       this.logger.error(`Scan Provider Error (${step})`, error);
       throw error;
     }
-    // Most front cameras have no light.
+    // The light went out with the other camera, and most front cameras have none.
+    this.lightEnabled = false;
     this.checkCapabilities(await this.scanner.getStatus());
     return (this.frontCameraEnabled = !isFront);
   }
