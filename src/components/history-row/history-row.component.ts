@@ -1,6 +1,7 @@
 import { Component, booleanAttribute, computed, inject, input } from '@angular/core';
 import type { CoinCode } from 'wallet-client';
 import { env } from '../../environments/environment';
+import { translatable } from '../../models/translatable';
 import type { TxHistoryItem } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../pipes/translate.pipe';
@@ -24,6 +25,13 @@ const ACTION_ICONS: Partial<Record<TxHistoryItem['action'], string>> = {
   sent: `${ACTIONS}/icon-sent.svg`,
   moved: `${ACTIONS}/icon-moved.svg`,
 };
+
+const ACTION_TEXTS: Partial<Record<TxHistoryItem['action'], { done: string; pending: string }>> =
+  translatable({
+    received: { done: 'Received', pending: 'Receiving' },
+    sent: { done: 'Sent', pending: 'Sending' },
+    moved: { done: 'Moved', pending: 'Moving' },
+  });
 
 const SERVICE_ICONS: Record<string, string> = {
   ...env.giftCardIcons,
@@ -77,6 +85,14 @@ export class HistoryRowComponent {
     const actionIcon = ACTION_ICONS[action];
     if (actionIcon) icons.push({ src: actionIcon });
     return icons;
+  });
+
+  /** What the icon says. The title may do so too, or be a memo. */
+  protected readonly actionText = computed(() => {
+    const texts = ACTION_TEXTS[this.tx().action];
+    if (!texts) return '';
+    const text = this.translate.instant(this.isUnconfirmed() ? texts.pending : texts.done);
+    return text === this.title() ? '' : text;
   });
 
   protected readonly date = computed(() => {
