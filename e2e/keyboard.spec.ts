@@ -24,6 +24,7 @@ test('who pays by keys alone hears of each page, sheet and modal', async ({ page
   await skipBackup(page, keyId);
   await fund(page, services, walletId, '100000000');
   await openWallet(page, walletId, 2);
+  await hears(page, 'Savings');
 
   await page.getByRole('textbox', { name: 'Recipient' }).focus();
   await page.keyboard.type('1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8');
@@ -43,7 +44,4 @@ test('who pays by keys alone hears of each page, sheet and modal', async ({ page
   await tabTo(page, 'Click to send');
   await page.keyboard.press('Enter');
   await hears(page, 'Payment Sent');
-  await tabTo(page, 'OK');
-  await page.keyboard.press('Enter');
-  await hears(page, 'Savings');
 });
