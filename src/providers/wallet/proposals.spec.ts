@@ -49,7 +49,7 @@ async function propose(): Promise<Txp> {
 /** As when the service is away. */
 async function loseBalance(): Promise<void> {
   wallet.cachedStatus = undefined;
-  await services.fail({ path: 'getStatus', status: 503 });
+  await services.fail({ path: 'getBalance', status: 503 });
 }
 
 async function pending(): Promise<string[]> {
@@ -71,15 +71,16 @@ it.each([
   expect(actions).toEqual([]);
 });
 
-it('asks for a balance that got lost', async () => {
+it('asks for a balance that got lost, also while the wallet is refreshed', async () => {
   const txp = await propose();
-  await loseBalance();
-  await services.fail();
+  wallet.cachedStatus = undefined;
+  const refresh = wallets.fetchStatus(wallet);
   await expect(wallets.publishAndSign(wallet, txp)).resolves.toMatchObject({
     status: 'broadcasted',
   });
   const until = { totalAmount: 300_000 - txp.amount - txp.fee };
   expect(actions).toEqual([{ walletId: wallet.id, until }]);
+  await refresh;
 });
 
 it('signs several payments with one password, and tells which failed', async () => {

@@ -218,12 +218,10 @@ export class Proposals {
     return sent;
   }
 
-  /** After a time without the service it isn't known, and nobody else may ask for it. */
+  /** Right after the start, or a time without the service, it isn't known yet. */
   private async balanceOf(wallet: Wallet): Promise<{ totalAmount: number }> {
-    const known = wallet.cachedStatus?.balance;
-    if (known) return { totalAmount: known.totalAmount };
     try {
-      const { balance } = await this.status.fetchStatus(wallet);
+      const balance = wallet.cachedStatus?.balance ?? (await this.status.getBalance(wallet));
       return { totalAmount: balance.totalAmount };
     } catch (cause) {
       throw new Error(

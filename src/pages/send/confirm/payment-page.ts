@@ -164,7 +164,6 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
     if (!wallet.canSign) return this.onlyPublish(txp, wallet);
     let txid: string | undefined;
     try {
-      await this.requireStatus(wallet);
       ({ txid } = await this.walletProvider.publishAndSign(wallet, txp));
     } catch (error) {
       this.showErrorInfoSheet(error);
@@ -178,14 +177,6 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
     const finishText = txid ? undefined : this.translate.instant('Proposal created');
     await this.openFinishModal(wallet, { finishText });
     return true;
-  }
-
-  /** Right after the start, a wallet may be chosen of which nothing is known yet. */
-  protected async requireStatus(wallet: Wallet): Promise<void> {
-    if (wallet.cachedStatus?.balance) return;
-    await this.walletProvider
-      .fetchStatus(wallet)
-      .catch((error) => this.logger.warn('Could not fetch the status of the wallet:', error));
   }
 
   private async onlyPublish(txp: Txp, wallet: Wallet): Promise<boolean> {

@@ -288,7 +288,6 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       // Before any money moves: without its key, a card that was paid is lost.
       await this.giftCards.saveGiftCard(purchase.card);
       this.hideSlideButton.set(wallet.isPrivKeyEncrypted);
-      await this.requireStatus(wallet);
       await this.walletProvider.publishAndSign(wallet, purchase.txp);
       return true;
     } catch (error) {

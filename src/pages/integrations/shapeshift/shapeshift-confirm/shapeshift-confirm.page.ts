@@ -372,7 +372,6 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   private async pay(txp: Txp): Promise<void> {
     const wallet = this.fromWallet()!;
     if (!wallet.canSign) throw new Error('No signing proposal: No private key');
-    await this.requireStatus(wallet);
     try {
       await this.walletProvider.publishAndSign(wallet, txp);
     } catch (error) {
