@@ -58,8 +58,26 @@ export class AddressbookPage {
   });
 
   /** Another page may have changed the book, of which all is shown again. */
-  async ionViewWillEnter(): Promise<void> {
+  ionViewWillEnter(): Promise<void> {
     this.search.set('');
+    return this.initAddressbook();
+  }
+
+  protected addEntry(): void {
+    void this.stack.push('AddressbookAddPage');
+  }
+
+  protected viewEntry(contact: Contact): void {
+    void this.stack.push('AddressbookViewPage', { contact });
+  }
+
+  /** Finds contacts by name. Who asks for all gets them as they are now. */
+  protected getItems(text: string): void {
+    this.search.set(text);
+    if (!text.trim()) void this.initAddressbook();
+  }
+
+  private async initAddressbook(): Promise<void> {
     try {
       const book = Object.entries(await this.addressBook.list());
       this.contacts.set(
@@ -72,13 +90,5 @@ export class AddressbookPage {
     } catch (error) {
       this.logger.error(error);
     }
-  }
-
-  protected addEntry(): void {
-    void this.stack.push('AddressbookAddPage');
-  }
-
-  protected viewEntry(contact: Contact): void {
-    void this.stack.push('AddressbookViewPage', { contact });
   }
 }
