@@ -77,6 +77,7 @@ test('what the wallet can not pay is refused, and the reason told', async ({ pag
   }
 
   await field.fill('https://example.org');
+  await expect(page.getByRole('alert')).toHaveText('Invalid address');
   await page.getByRole('button', { name: 'Clear' }).click();
   await expect(field).toHaveValue('');
 
@@ -140,6 +141,7 @@ test('the reason is told if the clipboard can not be read, or a shop does not an
   const link = 'bitcoin:?r=' + encodeURIComponent('http://127.0.0.1:1/i/1');
   await page.getByPlaceholder('Enter Address').fill(link);
   await expect(sheet).toContainText('The merchant gave no answer');
+  await expect(page.getByText('Invalid address')).toHaveCount(0);
   expect(errors.splice(0).every((error) => error.includes('ERR_'))).toBe(true);
 });
 
