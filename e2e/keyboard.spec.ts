@@ -44,4 +44,9 @@ test('who pays by keys alone hears of each page, sheet and modal', async ({ page
   await tabTo(page, 'Click to send');
   await page.keyboard.press('Enter');
   await hears(page, 'Payment Sent');
+  await tabTo(page, 'OK');
+  // The wallet opens anew beneath.
+  await page.locator('page-wallet-details').waitFor();
+  await page.keyboard.press('Enter');
+  await hears(page, 'Savings');
 });
