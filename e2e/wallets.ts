@@ -67,7 +67,7 @@ export async function openWallet(
   );
   // The wallet that was open before goes first.
   await page.waitForFunction((walletId) => {
-    const modal = document.querySelector('page-wallet-tabs');
+    const modal = document.querySelector('page-wallet-tabs, page-velkers');
     return modal && ng.getComponent<{ walletId(): string }>(modal).walletId() === walletId;
   }, walletId);
 }
