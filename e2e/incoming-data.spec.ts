@@ -163,6 +163,7 @@ test('an invoice is paid from the wallet that its payer chooses', async ({
     await skipBackup(page, keyId);
     await fund(page, services, walletId, '25000000');
     await openWallet(page, walletId, 1);
+    await expect(page.locator('page-wallet-details')).toContainText(name);
     await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
   }
   await phone.openUrl(linkTo(invoice));

@@ -23,6 +23,7 @@ async function openFunded(
   await skipBackup(page, keyId);
   await fund(page, services, walletId, '25000000');
   await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details')).toContainText(name);
   await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
   return walletId;
 }

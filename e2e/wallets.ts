@@ -65,11 +65,6 @@ export async function openWallet(
       navigationEvents.openWallet(profile.getWallet(walletId)!, { selectedTabIndex }),
     [walletId, selectedTabIndex] as const,
   );
-  // The wallet that was open before goes first.
-  await page.waitForFunction((walletId) => {
-    const modal = document.querySelector('page-wallet-tabs, page-velkers');
-    return modal && ng.getComponent<{ walletId(): string }>(modal).walletId() === walletId;
-  }, walletId);
 }
 
 /** Opens a page on the selected tab, as the app's own pages do. */
