@@ -1,2 +1,14 @@
-// All test files share one page, so what one leaves behind would meet the next.
-afterAll(() => vi.unstubAllGlobals());
+/** Whatever still waits when a test file ends would find its page gone. */
+const timers: number[] = [];
+
+for (const name of ['setTimeout', 'setInterval'] as const) {
+  const start = globalThis[name];
+  const startNoted: typeof start = (handler: TimerHandler, ...rest: unknown[]) => {
+    const timer = start(handler, ...(rest as [number]));
+    timers.push(timer);
+    return timer;
+  };
+  Object.assign(globalThis, { [name]: startNoted });
+}
+
+afterAll(() => timers.forEach((timer) => clearTimeout(timer)));
