@@ -115,13 +115,13 @@ export class PaperWalletPage {
   }
 
   private async scanFunds(): Promise<void> {
-    const isEncrypted = this.privateKey().startsWith('6P');
-    const passphrase = isEncrypted ? await this.askForPassphrase() : null;
+    const isPkEncrypted = this.privateKey().startsWith('6P');
+    const passphrase = isPkEncrypted ? await this.askForPassphrase() : null;
     this.onGoingProcess.set('scanning');
     try {
-      this.plainKey = isEncrypted ? await this.decrypt(passphrase) : this.privateKey();
+      this.plainKey = isPkEncrypted ? await this.decrypt(passphrase) : this.privateKey();
       const coins = [...new Set(this.wallets.map(({ coin }) => coin))];
-      const scans = await Promise.all(coins.map((coin) => this.scanCoin(coin)));
+      const scans = await Promise.all(coins.map((coin) => this._scanFunds(coin)));
       this.balances.set(scans.filter(({ balance }) => balance > 0));
     } catch (error) {
       this.onGoingProcess.clear();
@@ -148,7 +148,7 @@ export class PaperWalletPage {
     );
   }
 
-  private async scanCoin(coin: CoinCode): Promise<Funds> {
+  private async _scanFunds(coin: CoinCode): Promise<Funds> {
     const wallet = this.wallets.find((wallet) => wallet.coin === coin)!;
     const balance = await answerOf<number>((done) =>
       wallet.getBalanceFromPrivateKey(this.plainKey!, coin, done),
@@ -179,8 +179,10 @@ export class PaperWalletPage {
   protected async sweepWallet(): Promise<void> {
     this.onGoingProcess.set('sweepingWallet');
     try {
-      const { address, txid } = await this.sweep(this.selectedWallet()!);
-      this.logger.debug(`Success sweep. Destination address:${address} - transaction id: ${txid}`);
+      const { destinationAddress, txid } = await this._sweepWallet(this.selectedWallet()!);
+      this.logger.debug(
+        `Success sweep. Destination address:${destinationAddress} - transaction id: ${txid}`,
+      );
     } catch (error) {
       this.onGoingProcess.clear();
       this.logger.error(error);
@@ -193,12 +195,14 @@ export class PaperWalletPage {
     await this.openFinishModal();
   }
 
-  private async sweep(wallet: Wallet): Promise<{ address: string; txid: string }> {
+  private async _sweepWallet(
+    wallet: Wallet,
+  ): Promise<{ destinationAddress: string; txid: string }> {
     const { coin } = wallet;
-    const address = await this.walletProvider.getAddress(wallet, true);
+    const destinationAddress = await this.walletProvider.getAddress(wallet, true);
     const build = async (fee?: number) => {
       const tx = await answerOf<{ serialize(): string }>((done) =>
-        wallet.buildTxFromPrivateKey(this.plainKey!, address, { coin, fee }, done),
+        wallet.buildTxFromPrivateKey(this.plainKey!, destinationAddress, { coin, fee }, done),
       );
       return tx.serialize();
     };
@@ -211,7 +215,7 @@ export class PaperWalletPage {
       answerOf<string>((done) => wallet.broadcastRawTx({ rawTx, network: 'livenet', coin }, done));
     // Taken twice, it pays once. Perhaps only the answer got lost, and the key is empty now.
     const txid = await broadcast().catch(broadcast);
-    return { address, txid };
+    return { destinationAddress, txid };
   }
 
   private async openFinishModal(): Promise<void> {

@@ -53,8 +53,8 @@ import { TwcProvider } from '../../../../../providers/twc/twc.provider';
               type="password"
               label-placement="stacked"
               autocomplete="off"
-              [value]="password()"
-              (ionInput)="password.set($event.detail.value ?? '')"
+              [value]="encryptPassword()"
+              (ionInput)="encryptPassword.set($event.detail.value ?? '')"
             />
           </div>
           <div class="actions"><ion-button type="submit">Enter</ion-button></div>
@@ -72,7 +72,7 @@ export class WalletMnemonicRecoverPage implements OnInit {
 
   protected readonly mnemonicEncrypted = signal(false);
   protected readonly mnemonicPhrase = signal('');
-  protected readonly password = signal('');
+  protected readonly encryptPassword = signal('');
 
   private readonly logger = inject(Logger);
   private readonly sheets = inject(ActionSheetProvider);
@@ -97,7 +97,7 @@ export class WalletMnemonicRecoverPage implements OnInit {
     if (!mnemonicEncrypted) return;
     try {
       const crypto = this.twc.getCryptoHelper();
-      this.mnemonicPhrase.set(crypto.decrypt(this.password(), mnemonicEncrypted));
+      this.mnemonicPhrase.set(crypto.decrypt(this.encryptPassword(), mnemonicEncrypted));
       this.mnemonicEncrypted.set(false);
     } catch {
       const msg = 'Could Not Decrypt';
