@@ -23,6 +23,10 @@ test('a recovery phrase brings its wallets back, with their money and history', 
   await words.fill(mnemonic.split(' ').slice(1).join(' '));
   await importIt.click();
   await answer(page, 'Wrong number of recovery words: 11', 'Ok');
+  // Only a text that begins so is taken for an extended private key.
+  await words.fill(' xprv');
+  await importIt.click();
+  await answer(page, 'Wrong number of recovery words: 1', 'Ok');
   await words.fill(mnemonic.replace(/^\w+/, 'fernwick'));
   await importIt.click();
   await answer(page, 'The recovery phrase is invalid', 'GOT IT');

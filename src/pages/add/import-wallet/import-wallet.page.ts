@@ -239,7 +239,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
     if (!pathOptions) return;
     const opts = { ...pathOptions, twsurl: twsURL || undefined, passphrase: passphrase || null };
 
-    const isExtendedKey = /^[xt]prv/.test(words);
+    const isExtendedKey = /^[xt]prv/.test(values.words);
     const wordCount = words.split(/\s+/).length;
     if (!isExtendedKey && wordCount % 3) {
       const text = this.translate.instant('Wrong number of recovery words:');
