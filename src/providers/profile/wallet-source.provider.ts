@@ -187,6 +187,11 @@ export class WalletSource {
     try {
       const { addressBook } = backup;
       if (!('credentials' in backup)) {
+        if (backup.xPrivKey && backup.xPrivKeyEncrypted) {
+          this.logger.warn(
+            'Found both encrypted and decrypted key. Deleting the encrypted version',
+          );
+        }
         return { ...this.twc.upgradeCredentialsV1(backup), addressBook };
       }
       const { credentials, key } = backup;
