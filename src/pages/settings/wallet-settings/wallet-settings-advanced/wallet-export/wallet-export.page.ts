@@ -168,14 +168,8 @@ export class WalletExportPage {
       if (!isCancelled(error)) this.showErrorInfoSheet(this.twcError.msg(error));
       return undefined;
     }
-    try {
-      const addressBook = await this.getAddressBook();
-      return { noSign: this.values().noSignEnabled, addressBook, password: this.password };
-    } catch (error) {
-      this.logger.error(error);
-      this.showErrorInfoSheet();
-      return undefined;
-    }
+    const addressBook = await this.getAddressBook();
+    return { noSign: this.values().noSignEnabled, addressBook, password: this.password };
   }
 
   /** Nothing if it is damaged, which must not keep anyone from a backup. */
