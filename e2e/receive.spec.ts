@@ -60,6 +60,9 @@ test('a payment text holds the amount in plain digits, in coins or in wei', asyn
     await receive(page, 'bch');
     await amount.fill('-1.250');
     await expect(amount).toHaveValue('1.250');
+    await amount.press('Home');
+    await amount.press('-');
+    await expect(amount).toHaveValue('1.250');
     const text = await readQr(code);
     expect(text).toBe(`${await address.innerText()}?amount=1.25`);
     expect(text).toMatch(/^bitcoincash:[a-z0-9]+\?/);
