@@ -148,8 +148,8 @@ export const HOME: Screen[] = [
       await changePage(
         page,
         `page.ethLiveCard().setShowEthLiveCard(true);
-        ng.getComponent(document.querySelector('survey-card')).setShowSurveyCard(true);
-        const feedback = ng.getComponent(document.querySelector('feedback-card'));
+        ng.getComponent(document.querySelector('page-survey-card')).setShowSurveyCard(true);
+        const feedback = ng.getComponent(document.querySelector('page-feedback-card'));
         feedback.setShowRateCard(true);
         feedback.setScore(3)`,
       );

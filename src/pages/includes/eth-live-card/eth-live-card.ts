@@ -9,7 +9,7 @@ import { PersistenceProvider } from '../../../providers/persistence/persistence.
 
 /** Invites to a first Ethereum wallet, until it was heeded or closed. */
 @Component({
-  selector: 'eth-live-card',
+  selector: 'page-eth-live-card',
   imports: [ActionCardComponent, IonButton, IonIcon, TranslatePipe],
   template: `
     @if (showEthLiveCard()) {

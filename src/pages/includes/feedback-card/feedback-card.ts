@@ -20,7 +20,7 @@ const FACES: { score: Score; image: string; text: string }[] = [
 
 /** Asks how people like the app. Nothing shows it yet. */
 @Component({
-  selector: 'feedback-card',
+  selector: 'page-feedback-card',
   imports: [IonButton, IonCard, IonIcon, TranslatePipe],
   template: `
     @if (isShowRateCard()) {

@@ -10,7 +10,7 @@ import { PersistenceProvider } from '../../../providers/persistence/persistence.
 
 /** Leads to a survey. Nothing shows it yet. */
 @Component({
-  selector: 'survey-card',
+  selector: 'page-survey-card',
   imports: [ActionCardComponent, IonButton, IonIcon, TranslatePipe],
   template: `
     @if (showSurveyCard()) {
