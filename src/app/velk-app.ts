@@ -44,13 +44,13 @@ interface Integration {
 }
 
 const INTEGRATIONS: Record<IntegrationName, () => Promise<Type<Integration>>> = {
-  debitcard: async () =>
-    (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
-  coinbase: async () => (await import('../providers/coinbase/coinbase.provider')).CoinbaseProvider,
   giftcards: async () =>
     (await import('../providers/gift-card/gift-card.provider')).GiftCardProvider,
   shapeshift: async () =>
     (await import('../providers/shapeshift/shapeshift.provider')).ShapeshiftProvider,
+  coinbase: async () => (await import('../providers/coinbase/coinbase.provider')).CoinbaseProvider,
+  debitcard: async () =>
+    (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
 };
 
 /** The root component. It starts the app, and locks it. Its stack holds the tab bar. */

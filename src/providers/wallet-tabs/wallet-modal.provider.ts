@@ -20,24 +20,24 @@ export class WalletModalProvider {
   private readonly walletTabs = inject(WalletTabsProvider);
   /** One that is told to close while it still opens must not leave the wallet out of sight. */
   private readonly scannerTurns = new Turns();
-  private modal?: OpenOverlay;
+  private walletModal?: OpenOverlay;
 
-  get isOpen(): boolean {
+  get isWalletModalOpen(): boolean {
     return !!this.getWalletDetailsModal();
   }
 
   /** The open one closes, and is destroyed before this one is made. */
   open<N extends PageName>(name: N, ...[params]: PageArguments<N>): void {
     // Its scanner would stay beneath the next wallet.
-    if (this.isOpen) void this.closeScannerFromWithinWallet();
-    void this.modal?.dismiss();
+    if (this.isWalletModalOpen) void this.closeScannerFromWithinWallet();
+    void this.walletModal?.dismiss();
     const options = {
       cssClass: 'wallet-details-modal',
       // The back button first goes back on the selected tab.
       canDismiss: async (_data?: unknown, role?: string) =>
         role !== 'back' || !(await this.walletTabs.getTabNav()?.selected.pop()),
     };
-    this.modal = this.overlays.openModal(
+    this.walletModal = this.overlays.openModal(
       name,
       ...([params, options] as PageArguments<N, typeof options>),
     );
@@ -47,9 +47,9 @@ export class WalletModalProvider {
   openScanner<N extends PageName>(name: N, ...params: PageArguments<N>): Promise<void> {
     return this.scannerTurns.take(async () => {
       // A wallet that is opened while the scanner still slides in must not be hidden for it.
-      const { isOpen } = this;
+      const { isWalletModalOpen } = this;
       await this.navigation.root.push(name, ...params);
-      if (isOpen) await this.toggleScannerVisibilityFromWithinWallet(true, FADE);
+      if (isWalletModalOpen) await this.toggleScannerVisibilityFromWithinWallet(true, FADE);
     });
   }
 
