@@ -70,7 +70,7 @@ export class Logger {
   }
 
   private add(level: LogLevel, args: unknown[]): void {
-    const msg = mask(args.map(textOf).join(' '));
+    const msg = mask(processingArgs(args));
     if (level === 'error' || isDevMode()) console[level](`[${level}] ${msg}`);
     this.logs.push({ timestamp: new Date().toISOString(), level, msg });
   }
@@ -83,7 +83,11 @@ function mask(text: string): string {
     .replace(EXTENDED_PRIVATE_KEY, '[...]');
 }
 
-function textOf(value: unknown): string {
+function processingArgs(args: unknown[]): string {
+  return args.map(getMessage).join(' ');
+}
+
+function getMessage(value: unknown): string {
   try {
     if (isErrorValue(value)) return value.message;
     const isObject = value !== null && ['object', 'function'].includes(typeof value);

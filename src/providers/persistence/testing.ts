@@ -17,7 +17,7 @@ export class MemoryStorage extends StorageBackend {
     super(logger, openVault);
   }
 
-  protected openStore = () => Promise.resolve();
+  protected init = () => Promise.resolve();
   protected read = (key: string) => Promise.resolve(this.texts.get(key));
   protected write = (key: string, text: string) => Promise.resolve(void this.texts.set(key, text));
   protected erase = (key: string) => Promise.resolve(void this.texts.delete(key));

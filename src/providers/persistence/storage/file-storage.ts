@@ -15,7 +15,7 @@ export class FileStorage extends StorageBackend {
     super(logger, vault);
   }
 
-  protected async openStore(): Promise<void> {
+  protected async init(): Promise<void> {
     this.files = await this.openFiles().catch((error) => {
       this.logger.error('Could not init file system:', error);
       throw error;
@@ -24,7 +24,7 @@ export class FileStorage extends StorageBackend {
 
   protected async read(key: string): Promise<string | undefined> {
     return this.files.read(fileName(key)).catch((error) => {
-      this.logger.error('Problem parsing input file.');
+      this.logger.error('Problem parsing input file.', error);
       throw error;
     });
   }

@@ -24,7 +24,7 @@ export class LocalStorage extends StorageBackend {
     super(logger, secrets ? new DesktopKeyVault(secrets, browserVault) : browserVault);
   }
 
-  protected async openStore(): Promise<void> {
+  protected async init(): Promise<void> {
     if (!isSecureContext) throw new Error('Fernwick can keep wallets safe on an https page only.');
     if (!this.isOnlyTab) await becomeOnlyTab();
     this.isOnlyTab = true;

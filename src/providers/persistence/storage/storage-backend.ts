@@ -27,7 +27,7 @@ export abstract class StorageBackend {
     private readonly vault: KeyVault,
   ) {}
 
-  /** What a value reads back as is told by `decode`. */
+  /** What a value reads back as is told by `parseResult`. */
   get(key: string): Promise<unknown> {
     return this.step(key, () => this.readValue(key));
   }
@@ -53,7 +53,7 @@ export abstract class StorageBackend {
   }
 
   /** Comes before the first step and, if it failed, again before the next. */
-  protected abstract openStore(): Promise<void>;
+  protected abstract init(): Promise<void>;
   protected abstract read(key: string): Promise<string | undefined>;
   protected abstract write(key: string, text: string): Promise<void>;
   protected abstract erase(key: string): Promise<void>;
@@ -67,7 +67,7 @@ export abstract class StorageBackend {
   }
 
   private async open(): Promise<void> {
-    await this.openStore();
+    await this.init();
     this.seal = await Seal.open(this.vault, {
       read: () => this.read(DATA_KEY),
       write: (text) => this.write(DATA_KEY, text),
@@ -77,7 +77,7 @@ export abstract class StorageBackend {
   private async readValue(key: string): Promise<unknown> {
     const text = await this.read(key);
     if (!text) return undefined;
-    return decode(isCredentialKey(key) ? this.seal!.unseal(key, text) : text);
+    return parseResult(isCredentialKey(key) ? this.seal!.unseal(key, text) : text);
   }
 
   private writeText(key: string, text: string): Promise<void> {
@@ -92,7 +92,7 @@ function encode(value: unknown): string {
 }
 
 /** False, 0 and null read back as their texts, and an empty text as nothing. */
-function decode(text: string): unknown {
+function parseResult(text: string): unknown {
   try {
     return JSON.parse(text) || text;
   } catch {
