@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode, NetworkName } from 'wallet-client';
+import { Logger } from '../logger/logger';
 import { TwcProvider } from '../twc/twc.provider';
 
 export interface CoinAndNetwork {
@@ -11,6 +12,10 @@ export interface CoinAndNetwork {
 @Injectable({ providedIn: 'root' })
 export class AddressProvider {
   private readonly twc = inject(TwcProvider);
+
+  constructor() {
+    inject(Logger).debug('AddressProvider initialized');
+  }
 
   /** The bare address, without the scheme and the details of a payment link. */
   extractAddress(text: string): string {

@@ -66,6 +66,10 @@ export class ApiProvider {
   private readonly categories = signal<readonly Category[]>([]);
   private readonly unread = signal<number | string>('');
 
+  constructor() {
+    this.logger.debug('ApiProvider initialized');
+  }
+
   /** Of the news. Empty until the site has answered. */
   get Categories(): readonly Category[] {
     return this.categories();

@@ -1,5 +1,6 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import type { CoinCode, NetworkName } from 'wallet-client';
+import { Logger } from '../logger/logger';
 
 /** Parts as they stand in the text: `44'`. */
 interface DerivationPath {
@@ -32,6 +33,10 @@ export class DerivationPathHelperProvider {
   readonly defaultMultisigBTC = "m/48'/0'/0'";
   readonly defaultMultisigBCH = "m/48'/145'/0'";
   readonly defaultTestnet = "m/44'/1'/0'";
+
+  constructor() {
+    inject(Logger).debug('DerivationPathHelperProvider initialized');
+  }
 
   parsePath(path = ''): DerivationPath {
     const [, purpose, coinCode, account] = path.split('/');

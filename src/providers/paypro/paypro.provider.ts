@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode, PaymentRequestDetails } from 'wallet-client';
+import { Logger } from '../logger/logger';
 import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
 import { TwcProvider } from '../twc/twc.provider';
 
@@ -8,6 +9,10 @@ import { TwcProvider } from '../twc/twc.provider';
 export class PayproProvider {
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly twc = inject(TwcProvider);
+
+  constructor() {
+    inject(Logger).debug('PayproProvider initialized');
+  }
 
   /** Gives nothing if the merchant doesn't take the coin. */
   async getPayProDetails(

@@ -1,5 +1,6 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import { env } from '../../environments/environment';
+import { Logger } from '../logger/logger';
 
 export interface ShopCategory {
   readonly Id: number | string;
@@ -31,6 +32,10 @@ export class ShopsProvider {
   shopDirectory: ShopDirectory = { Stores: [], Categories: [] };
   /** In seconds since 1970. */
   private updatedOn?: number;
+
+  constructor() {
+    inject(Logger).debug('ShopsProvider initialized');
+  }
 
   /** Gives nothing if `shopDirectory` is still new. */
   async getDirectory(): Promise<ShopDirectory | undefined> {

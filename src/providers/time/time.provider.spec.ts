@@ -1,8 +1,11 @@
+import { TestBed } from '@angular/core/testing';
 import { TimeProvider } from './time.provider';
 
-const time = new TimeProvider();
+let time: TimeProvider;
 
 beforeEach(() => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+  time = TestBed.inject(TimeProvider);
   vi.useFakeTimers({ now: new Date(2024, 1, 1, 0, 30) });
 });
 

@@ -1,10 +1,15 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import { Logger } from '../logger/logger';
 
 const DAY = 86_400_000;
 
 /** Answers questions about times, in milliseconds, by the device's local time. */
 @Injectable({ providedIn: 'root' })
 export class TimeProvider {
+  constructor() {
+    inject(Logger).debug('TimeProvider initialized');
+  }
+
   /** Also true of a time to come. */
   withinPastDay(time: number | Date): boolean {
     return Date.now() - Number(time) < DAY;

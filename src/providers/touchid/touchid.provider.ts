@@ -18,6 +18,10 @@ export class TouchIdProvider {
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
 
+  constructor() {
+    this.logger.debug('TouchIdProvider initialized');
+  }
+
   async isAvailable(): Promise<boolean> {
     if (!this.platform.isPhoneShell) return false;
     try {

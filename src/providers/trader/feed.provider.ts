@@ -23,6 +23,7 @@ export class FeedProvider {
     const address = inject(ConfigProvider).get().trader.baseUrl + 'Trader.Web/signalr';
     this.connection = new HubConnection(address, 'tradeHub');
     FeedProvider.globalConnection = this.connection;
+    this.logger.debug('FeedProvider initialized');
   }
 
   /** The result detaches the handler. */

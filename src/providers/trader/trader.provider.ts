@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import { sendRequest } from '../../platform/http/http';
 import { ConfigProvider } from '../config/config.provider';
+import { Logger } from '../logger/logger';
 
 /** A coin in the list of an exchange, or all of them as "TOP20". */
 export interface TopCoin {
@@ -47,6 +48,10 @@ export interface UserStats {
 @Injectable({ providedIn: 'root' })
 export class TraderProvider {
   private readonly config = inject(ConfigProvider);
+
+  constructor() {
+    inject(Logger).debug('TraderProvider initialized');
+  }
 
   async getTopCoins(): Promise<TopCoin[]> {
     const coins = await this.get<TopCoin[]>('Trader.Web/InfoService.svc/GetTopCoins');

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { ErrorCode } from 'wallet-client';
 import { env } from '../../environments/environment';
 import { translatable } from '../../models/translatable';
+import { Logger } from '../logger/logger';
 import { TranslateProvider } from '../translate/translate.provider';
 
 const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
@@ -58,6 +59,10 @@ type ErrorRecord = Partial<Record<'name' | 'message' | 'error', string>>;
 @Injectable({ providedIn: 'root' })
 export class TwcErrorProvider {
   private readonly translate = inject(TranslateProvider);
+
+  constructor() {
+    inject(Logger).debug('TwcErrorProvider initialized');
+  }
 
   /** Takes errors of the wallet client and of the app, and bare codes. */
   msg(error: unknown, prefix?: string): string {

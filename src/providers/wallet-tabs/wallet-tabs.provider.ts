@@ -1,5 +1,6 @@
-import { Injectable } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
 import type { TabStacksComponent } from '../../components/tab-stacks/tab-stacks.component';
+import { Logger } from '../logger/logger';
 
 interface SendParams {
   readonly amount?: number;
@@ -16,6 +17,10 @@ export class WalletTabsProvider {
   private tabNav?: TabStacksComponent;
   private sendParams?: SendParams;
   private fromPage?: FromPage;
+
+  constructor() {
+    inject(Logger).debug('WalletTabsProvider initialized');
+  }
 
   setTabNav(tabNav: TabStacksComponent): void {
     this.tabNav = tabNav;
