@@ -33,6 +33,9 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   private preparation?: symbol;
   private isPaying = false;
 
+  /** Begins the line that the log has on the fee rate that a merchant asks for. */
+  protected readonly feeRateText: string = 'Using merchant fee rate: ';
+
   override ionViewWillLeave(): void {
     super.ionViewWillLeave();
     if (this.preparation) this.onGoingProcess.clear();
@@ -107,7 +110,7 @@ export abstract class InvoicePaymentPage extends PaymentPage {
     const fee = requiredFeeRate
       ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
       : { feeLevel: this.feeProvider.getCurrentFeeLevel() };
-    if (requiredFeeRate) this.logger.debug('Using merchant fee rate:', fee.feePerKb);
+    if (requiredFeeRate) this.logger.debug(`${this.feeRateText}${fee.feePerKb}`);
     const txpRequest = {
       outputs: [{ toAddress, amount, message }],
       message,

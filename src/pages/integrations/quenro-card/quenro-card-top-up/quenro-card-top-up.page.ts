@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -62,7 +62,7 @@ interface Payment {
   ],
   templateUrl: './quenro-card-top-up.page.html',
 })
-export class QuenroCardTopUpPage extends InvoicePaymentPage {
+export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
   readonly id = input.required<string>();
   /** Null when all is to be sent. */
   readonly amount = input.required<number | null>();
@@ -90,11 +90,17 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage {
   });
 
   protected readonly icons = { chevronDown, chevronUp };
+  protected override readonly feeRateText = 'Using merchant fee rate (for debit card):';
 
   private readonly cards = inject(QuenroCardProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly popup = inject(PopupProvider);
   private readonly quenro = inject(QuenroProvider);
+
+  override ngOnInit(): void {
+    super.ngOnInit();
+    this.logger.info('Loaded: QuenroCardTopUpPage');
+  }
 
   override ionViewWillEnter(): void {
     super.ionViewWillEnter();
