@@ -129,7 +129,7 @@ export class HomeGiftCards implements OnInit {
       if (!isConfirmed) return;
       this.disableArchiveAnimation.set(false);
       this.hideDiscount.set(true);
-      void this.giftCards.hideDiscountItem();
+      this.giftCards.hideDiscountItem().catch(this.saveFailure.tell);
     });
     void sheet.present();
   }
