@@ -58,7 +58,7 @@ export class GiftCardStore {
       const saved = { ...earlier, ...card };
       if (accessKey && !remove) await this.persistence.setGiftCardAccessKey(invoiceId, accessKey);
       await map.write(change(cards, [saved], remove));
-      await this.updateIndex([saved], remove || saved.archived);
+      await this.updateActiveCards([saved], remove || saved.archived);
       if (remove) await this.persistence.removeGiftCardAccessKey(invoiceId);
       return earlier;
     });
@@ -70,11 +70,11 @@ export class GiftCardStore {
       const cards = (await this.read(map)) ?? {};
       const archived = Object.values(cards).map((card) => ({ ...card, archived: true }));
       await map.write(change(cards, archived));
-      await this.updateIndex(archived, true);
+      await this.updateActiveCards(archived, true);
     });
   }
 
-  private async updateIndex(cards: GiftCard[], remove?: boolean): Promise<void> {
+  private async updateActiveCards(cards: GiftCard[], remove?: boolean): Promise<void> {
     const index = this.index();
     await index.write(change((await this.read(index)) ?? {}, cards, remove));
   }

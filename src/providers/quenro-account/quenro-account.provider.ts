@@ -98,7 +98,7 @@ export class QuenroAccountProvider {
         this.logger.info('Quenro Account Get Basic Info: SUCCESS');
         cb(null, data ?? {});
       },
-      (failure) => cb(this.quenro.textOf(failure, 'Quenro Account Error: Get Basic Info')),
+      (failure) => cb(this.quenro._setError(failure, 'Quenro Account Error: Get Basic Info')),
     );
   }
 
@@ -184,13 +184,13 @@ export class QuenroAccountProvider {
         { method: 'createToken', params },
         ({ error, data: token, appIdentity }) => {
           if (error || !token) {
-            reject(new Error(error || fallback));
+            reject(new Error(error || this.quenro._setError(token, fallback)));
             return;
           }
           this.logger.info('Quenro service Sigwell create token: SUCCESS');
           resolve({ token, pairData, appIdentity });
         },
-        (failure) => reject(new Error(this.quenro.textOf(failure, fallback))),
+        (failure) => reject(new Error(this.quenro._setError(failure, fallback))),
       ),
     );
   }

@@ -1,4 +1,4 @@
-import { type CardTransaction, type TopUpInvoice, toActivity } from './activity';
+import { type CardTransaction, type TopUpInvoice, _processTransactions } from './activity';
 import { iconMap } from './merchant-icons';
 
 const HOUR = 3_600_000;
@@ -15,7 +15,7 @@ const bought = (facts: Partial<CardTransaction> = {}): CardTransaction => ({
 });
 
 it('describes what was bought', () => {
-  expect(toActivity([], { endingBalance: '50', transactionList: [bought()] })).toEqual([
+  expect(_processTransactions([], { endingBalance: '50', transactionList: [bought()] })).toEqual([
     {
       date: '2026-12-31T20:00:00Z',
       category: 5411,
@@ -35,24 +35,28 @@ it.each([
   ['unload | pos', 'acme store', 'paris', 'Purchase', 'food'],
   ['unload | epos', 'acme store', 'paris', 'Online Purchase', 'food'],
 ])("shows the service's own type %s", (type, name, location, desc, icon) => {
-  const [entry] = toActivity([], { transactionList: [bought({ type })] });
+  const [entry] = _processTransactions([], { transactionList: [bought({ type })] });
   expect(entry).toMatchObject({ merchant: { name, location }, desc, icon });
 });
 
 it('reads older and incomplete transactions', () => {
   const { amount, type } = bought();
   const old = { amount, type, date: '12/31/2026', time: '235958' };
-  const [entry] = toActivity([], { transactionList: [old] });
+  const [entry] = _processTransactions([], { transactionList: [old] });
   expect(entry.date).toEqual(new Date(2026, 11, 31, 23, 59, 58));
   expect(entry).toMatchObject({ merchant: { location: '' }, desc: '', price: -10 });
   const bare = { amount, fee: null, merchant: null, description: null, type: null };
-  expect(toActivity([], { transactionList: [bare] })).toMatchObject([{ price: -10, type: '' }]);
+  expect(_processTransactions([], { transactionList: [bare] })).toMatchObject([
+    { price: -10, type: '' },
+  ]);
 });
 
 it('counts the balance back from the end of the period', () => {
   const transactionList = [bought({ amount: -20 }), bought({ amount: '50' })];
   const balances = (history: object) =>
-    toActivity([], { ...history, transactionList }).map(({ runningBalance }) => runningBalance);
+    _processTransactions([], { ...history, transactionList }).map(
+      ({ runningBalance }) => runningBalance,
+    );
   expect(balances({ endingBalance: 100, currentCardBalance: 7 })).toEqual([120, 70]);
   expect(balances({ currentCardBalance: '100.00' })).toEqual([120, 70]);
 });
@@ -76,7 +80,7 @@ it('begins with the top-ups that are on their way', () => {
     topUp('last', { status: 'invalid', transactions: [] }),
   ];
   const transactionList = [bought({ description: ['Top-up by invoice booked'] })];
-  const activity = toActivity(invoices, { transactionList });
+  const activity = _processTransactions(invoices, { transactionList });
   expect(activity.map(({ transactionId }) => transactionId)).toEqual([
     '',
     'tx-underpaid',
@@ -84,7 +88,7 @@ it('begins with the top-ups that are on their way', () => {
     undefined,
   ]);
   expect(activity[2]).toMatchObject({ pending: true, price: 25, icon: 'bitcoin-topup' });
-  expect(toActivity(invoices, {})).toEqual([]);
+  expect(_processTransactions(invoices, {})).toEqual([]);
 });
 
 it('knows the icons of all trades', () => {

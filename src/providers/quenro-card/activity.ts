@@ -80,7 +80,7 @@ const xqTranCodes: Record<string, Partial<Described>> = {
 const PAID = ['paid', 'confirmed', 'complete'];
 
 /** The transactions of a period as the service lists them, after the top-ups that are on their way. */
-export function toActivity(
+export function _processTransactions(
   invoices: readonly TopUpInvoice[],
   { endingBalance, currentCardBalance, transactionList }: CardHistory,
 ): ActivityEntry[] {
@@ -88,25 +88,25 @@ export function toActivity(
   let balance = Number(Number(endingBalance) ? endingBalance : currentCardBalance);
   const entries = transactions.map((transaction) => {
     balance -= Number(transaction.amount);
-    return fromTransaction(transaction, balance);
+    return _fromTransaction(transaction, balance);
   });
   if (!entries.length) return [];
   const pending = invoices.filter((invoice) => isOnItsWay(invoice, transactions));
   return [...pending.map(fromInvoice).reverse(), ...entries];
 }
 
-function fromTransaction(transaction: CardTransaction, runningBalance: number): ActivityEntry {
+function _fromTransaction(transaction: CardTransaction, runningBalance: number): ActivityEntry {
   const { amount, fee, mcc, merchant, description } = transaction;
   const type = transaction.type ?? '';
   const [text = ''] = [description ?? ''].flat();
   const { name, city, state } = merchant ?? {};
   return {
-    ...describe(type, {
+    ..._getMerchantInfo(type, {
       category: mcc,
       merchant: { name: name?.toLowerCase(), city: city?.toLowerCase(), state },
       description: text,
     }),
-    date: transaction.timestamp || readDate(transaction),
+    date: transaction.timestamp || _buildDate(transaction),
     price: Number(amount) + Number(fee ?? 0),
     type,
     runningBalance,
@@ -116,7 +116,7 @@ function fromTransaction(transaction: CardTransaction, runningBalance: number): 
 function fromInvoice({ invoiceTime, price, transactions }: TopUpInvoice): ActivityEntry {
   const type = '00611 = Client Funded Deposit';
   return {
-    ...describe(type, { merchant: {}, description: '' }),
+    ..._getMerchantInfo(type, { merchant: {}, description: '' }),
     date: new Date(invoiceTime),
     price,
     type,
@@ -126,7 +126,7 @@ function fromInvoice({ invoiceTime, price, transactions }: TopUpInvoice): Activi
   };
 }
 
-function describe(type: string, known: Described) {
+function _getMerchantInfo(type: string, known: Described) {
   const code = Object.keys(xqTranCodes).find((code) => type.startsWith(code));
   const { category, merchant, description } = { ...known, ...(code && xqTranCodes[code]) };
   const location = [merchant.city, merchant.state].filter(Boolean).join(', ');
@@ -152,7 +152,7 @@ function isOnItsWay(invoice: TopUpInvoice, transactions: readonly CardTransactio
 }
 
 /** Not a valid date if there is none. */
-function readDate({ date = '', time = '' }: CardTransaction): Date {
+function _buildDate({ date = '', time = '' }: CardTransaction): Date {
   const [, month, day, year] = /(\d\d)\/(\d\d)\/(\d{4})/.exec(date) ?? [];
   const [, hours, minutes, seconds] = /(\d\d)(\d\d)(\d\d)/.exec(time) ?? [0, 0, 0, 0];
   return new Date(+year, +month - 1, +day, +hours, +minutes, +seconds);

@@ -9,7 +9,12 @@ import { OnGoingProcessProvider } from '../on-going-process/on-going-process.pro
 import { PersistenceProvider, type QuenroCard } from '../persistence/persistence.provider';
 import { type MethodRequest, QuenroProvider, type ServiceAnswer } from '../quenro/quenro.provider';
 import type { ApiContext } from '../quenro-account/quenro-account.provider';
-import { type ActivityEntry, type CardHistory, type TopUpInvoice, toActivity } from './activity';
+import {
+  type ActivityEntry,
+  type CardHistory,
+  type TopUpInvoice,
+  _processTransactions,
+} from './activity';
 
 export interface StoredCard extends QuenroCard {
   /** Of the account that holds it. */
@@ -79,7 +84,7 @@ export class QuenroCardProvider {
       ({ error, data }) => {
         // Without a list, the account keeps the cards that it had.
         if (error || !data) {
-          done(error || fallback);
+          done(error || this.quenro._setError(data, fallback));
           return;
         }
         this.logger.info('Quenro Get Debit Cards: SUCCESS');
@@ -88,7 +93,7 @@ export class QuenroCardProvider {
           .setQuenroDebitCards(this.network, pairData.email, cards)
           .then(() => done(null, cards), done);
       },
-      (failure) => done(this.quenro.textOf(failure, fallback)),
+      (failure) => done(this.quenro._setError(failure, fallback)),
     );
   }
 
@@ -169,7 +174,7 @@ export class QuenroCardProvider {
     cb: Done<CardHistory & { txs: ActivityEntry[] }>,
   ): void {
     const fail = (what: string, fallback: string) => (failure: unknown) => {
-      const reason = this.quenro.textOf(failure, fallback);
+      const reason = this.quenro._setError(failure, fallback);
       const text = `Error loading Quenro Card ${what} history for `;
       this.logger.info(text, 'card id: ', cardId, 'Message: ', reason);
       cb(reason);
@@ -185,7 +190,7 @@ export class QuenroCardProvider {
             { method: 'getTransactionHistory', params: JSON.stringify(opts) },
             ({ error, data }) => {
               const history = data ?? {};
-              const txs = toActivity(invoices, history);
+              const txs = _processTransactions(invoices, history);
               this.logger.info('Quenro Get History: SUCCESS');
               this.persistence
                 .setLastKnownBalance(cardId, history.currentCardBalance)
@@ -225,7 +230,7 @@ export class QuenroCardProvider {
           this.logger.info('Quenro TopUp: SUCCESS');
           cb(null, data.invoice);
         },
-        (failure) => cb(this.quenro.textOf(failure, 'Quenro Card Error: TopUp')),
+        (failure) => cb(this.quenro._setError(failure, 'Quenro Card Error: TopUp')),
       );
     });
   }
@@ -303,7 +308,7 @@ export class QuenroCardProvider {
         this.logger.info(`${what}: SUCCESS`);
         cb(error, data);
       },
-      (failure) => cb(this.quenro.textOf(failure, fallback)),
+      (failure) => cb(this.quenro._setError(failure, fallback)),
     );
   }
 }

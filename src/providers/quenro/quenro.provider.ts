@@ -83,7 +83,7 @@ export class QuenroProvider {
   }
 
   /** What the service says of a failure, or else `fallback`, which is also logged. */
-  textOf(failure: unknown, fallback: string): string {
+  _setError(failure: unknown, fallback: string): string {
     this.logger.error(fallback);
     const { error } = Object(failure instanceof HttpError && failure.error) as { error?: unknown };
     return typeof error === 'string' && error ? error : fallback;

@@ -126,8 +126,8 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   }
 
   /** For the eye only. 0 while there are no rates. */
-  protected fiatValue(coin: CoinCode, units: number, currency: string): number {
-    return Number(this.rates.toFiat(units, currency, coin)?.toFixed(2)) || 0;
+  protected satToFiat(coin: CoinCode, sat: number, currency: string): number {
+    return Number(this.rates.toFiat(sat, currency, coin)?.toFixed(2)) || 0;
   }
 
   /** What the user is told under why an approved payment failed. */

@@ -99,7 +99,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     if (!purchase) return undefined;
     const { txp, totalDiscount } = purchase;
     const [invoiceFee, networkFee] = [purchase.invoiceFee, txp.fee].map((units) =>
-      this.fiatValue(txp.coin, units, this.currency()),
+      this.satToFiat(txp.coin, units, this.currency()),
     );
     const totalAmount =
       this.amount() - totalDiscount + this.activationFee() + invoiceFee + networkFee;
@@ -162,7 +162,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     this.wallet = wallet;
     this.purchase.set(undefined);
     void this.prepare(
-      (isLatest) => this.preparePurchase(wallet, isLatest),
+      (isLatest) => this.initialize(wallet, isLatest),
       (error) => {
         this.resetValues();
         const { title, cause } = error instanceof StepFailure ? error : { cause: error };
@@ -172,7 +172,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   }
 
   /** Orders the card, and creates the payment that can then be approved. */
-  private async preparePurchase(wallet: Wallet, isLatest: () => boolean): Promise<void> {
+  private async initialize(wallet: Wallet, isLatest: () => boolean): Promise<void> {
     if (await this.wasBought()) return;
     const cardConfig = await this.giftCards.getCardConfig(this.cardName());
     if (!cardConfig) throw this.refusal(this.unavailable());
@@ -230,9 +230,9 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     request: CardPurchase,
     cardConfig: CardConfig,
   ): Promise<{ order: CardOrder; invoice: Invoice }> {
-    const order = await this.giftCards.createQuenroInvoice(request).catch((error) => {
-      throw this.invoiceFailure(error, cardConfig);
-    });
+    const order = await this.giftCards
+      .createQuenroInvoice(request)
+      .catch((error) => this.handleCreateInvoiceError(error, cardConfig));
     if (!order.accessKey) throw this.refusal(this.translate.instant('No access key defined'));
     const invoice = await this.giftCards.getQuenroInvoice(order.invoiceId).catch(() => {
       throw this.refusal(this.translate.instant('Could not get the invoice'));
@@ -439,20 +439,17 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     );
   }
 
-  private invoiceFailure(error: unknown, { displayName }: CardConfig): PurchaseRefusal {
+  private handleCreateInvoiceError(error: unknown, { displayName }: CardConfig): never {
     const answer = error instanceof HttpError && error.error;
     const { message } = Object(answer) as { message?: string };
     if (message && /suspended/i.test(message)) {
       const text = this.translate.instant(
         'gift card purchases are not available at this time. Please try again later.',
       );
-      return this.refusal(
-        `${displayName} ${text}`,
-        this.translate.instant('Service not available'),
-      );
+      throw this.refusal(`${displayName} ${text}`, this.translate.instant('Service not available'));
     }
     const title = this.translate.instant('Error creating the invoice');
-    return this.refusal(message || this.unavailable(), title);
+    throw this.refusal(message || this.unavailable(), title);
   }
 }
 

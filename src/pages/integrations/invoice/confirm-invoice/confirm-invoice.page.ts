@@ -127,13 +127,15 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   /** Leads to the web page of the invoice, where other wallets can pay. */
   openInBrowser(invoiceType?: 'error'): void {
     const id = encodeURIComponent(this.id());
+    const invoiceUrl = `${this.serviceUrl}/i/${id}`;
+    const browserUrl = `${this.serviceUrl}/invoice?id=${id}`;
     try {
-      this.clipboard.copy(`${this.serviceUrl}/i/${id}`);
+      this.clipboard.copy(invoiceUrl);
     } catch (error) {
       this.logger.debug('Could not copy the invoice:', error);
     }
     const sheet = this.sheets.createInfoSheet('copied-invoice-url', {
-      invoiceUrl: `${this.serviceUrl}/invoice?id=${id}`,
+      invoiceUrl: browserUrl,
       error: invoiceType === 'error' ? 'No Wallets Available' : null,
       cardConfig: {
         redeemInstructions: 'Open this invoice url in a browser to pay in another wallet.',

@@ -82,7 +82,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
     if (!payment) return undefined;
     const { txp } = payment;
     const [amount, invoiceFee, networkFee] = [payment.amount, payment.invoiceFee, txp.fee].map(
-      (units) => this.fiatValue(txp.coin, units, this.card()!.currency),
+      (units) => this.satToFiat(txp.coin, units, this.card()!.currency),
     );
     const totalAmount = amount + invoiceFee + networkFee;
     const totalAmountStr = this.txFormat.formatAmountStr(txp.coin, txp.amount);
