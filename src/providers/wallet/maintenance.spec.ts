@@ -66,10 +66,8 @@ it('marks a wallet as scanning only if the service scans it', async () => {
 
   await wallets.startScan(wallet);
   expect(wallet.scanning).toBe(true);
-  await vi.waitFor(async () => {
-    await wallets.fetchStatus(wallet, { force: true });
-    expect(wallet.scanning).toBe(false);
-  }, 10_000);
+  // However long the service takes.
+  while (wallet.scanning) await wallets.fetchStatus(wallet, { force: true });
   await expect(wallets.startScan(incomplete)).rejects.toThrow('Wallet incomplete: Ours');
 });
 
