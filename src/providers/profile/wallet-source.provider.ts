@@ -156,6 +156,7 @@ export class WalletSource {
 
   /** Reads the text of a backup file, of this version of the app or an earlier one. */
   read(text: string, twsurl?: string): Backup {
+    this.logger.info('Importing Wallet:', { twsurl, ...this.partner() });
     const { credentials, key, addressBook } = this.readBackup(text);
     const { n, m, walletId } = credentials;
     if (!n) {

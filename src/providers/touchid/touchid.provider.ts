@@ -17,6 +17,8 @@ export class TouchIdProvider {
   private readonly config = inject(ConfigProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
+  /** Before log lines, as the phones differ in how they check. */
+  private readonly system = this.platform.isIOS ? '(iOS)' : '(Android)';
 
   constructor() {
     this.logger.debug('TouchIdProvider initialized');
@@ -26,9 +28,9 @@ export class TouchIdProvider {
     if (!this.platform.isPhoneShell) return false;
     try {
       if (await this.biometrics.isAvailable()) return true;
-      this.logger.warn('Biometric ID is not available');
+      this.logger.warn(`${this.system} Biometric ID is not available`);
     } catch (error) {
-      this.logger.warn('Biometric ID is not available for this device:', error);
+      this.logger.warn(`${this.system} Biometric ID is not available for this device`, error);
     }
     return false;
   }
@@ -42,7 +44,7 @@ export class TouchIdProvider {
         throw error;
       });
     if (!recognised) {
-      this.logger.debug('Biometric ID authentication cancelled');
+      this.logger.debug(`${this.system} Biometric ID authentication cancelled`);
       throw new Error(TouchIdErrors.fingerprintCancelled);
     }
     this.logger.debug('Successfully authenticated');

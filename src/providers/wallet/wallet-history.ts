@@ -154,16 +154,25 @@ export class WalletHistory {
     limitTx?: string,
   ): Promise<TxHistoryItem[]> {
     const fetched: TxHistoryItem[] = [];
-    for (let skip = 0, limit = FIRST_LIMIT; ; skip += limit, limit = LIMIT) {
+    for (let skip = 0, limit = FIRST_LIMIT; ; limit = LIMIT) {
       const page = await this.fetchPage(wallet, skip, limit);
       const end = page.findIndex(({ txid }) => txid === endingTxid);
       const news = end < 0 ? page : page.slice(0, end);
+      const shouldContinue = news.length >= limit;
       fetched.push(...this.processNewTxs(wallet, news));
       this.report(wallet, fetched, saved);
-      this.logger.debug('Syncing TXs for:', wallet.id, fetched.length, skip, endingTxid);
+      skip += limit;
+      const state = `${fetched.length} ${skip} ${endingTxid} ${shouldContinue}`;
+      this.logger.debug('Syncing TXs for:', wallet.id, state);
 
-      const isFound = limitTx && findTx([...fetched, ...saved], limitTx);
-      if (isFound || news.length < limit) return fetched;
+      if (limitTx && findTx([...fetched, ...saved], limitTx)) {
+        this.logger.debug('Found limitTX:', limitTx);
+        return fetched;
+      }
+      if (!shouldContinue) {
+        this.logger.debug('Finished Sync: New / soft confirmed Txs:', fetched.length);
+        return fetched;
+      }
     }
   }
 
@@ -187,11 +196,19 @@ export class WalletHistory {
 
   private processNewTxs({ coin }: Wallet, entries: HistoryEntry[]): TxHistoryItem[] {
     const now = Math.floor(Date.now() / 1000);
-    return entries.map((entry) => ({
-      ...this.txFormat.processTx(coin, entry),
-      time: Math.min(entry.time, now),
-      safeConfirmed: entry.confirmations >= SAFE_CONFIRMATIONS && `${SAFE_CONFIRMATIONS}+`,
-    }));
+    const byTxid = new Map<string, TxHistoryItem>();
+    for (const entry of entries) {
+      if (byTxid.has(entry.txid)) {
+        this.logger.debug('Ignoring duplicate TX in history:', entry.txid);
+        continue;
+      }
+      byTxid.set(entry.txid, {
+        ...this.txFormat.processTx(coin, entry),
+        time: Math.min(entry.time, now),
+        safeConfirmed: entry.confirmations >= SAFE_CONFIRMATIONS && `${SAFE_CONFIRMATIONS}+`,
+      });
+    }
+    return [...byTxid.values()];
   }
 
   /** Not awaited, as the history does without. */
