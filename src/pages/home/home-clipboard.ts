@@ -91,7 +91,7 @@ export class HomeClipboard implements OnDestroy {
   }
 
   /** The card slides in anew when the page is shown again. */
-  leave(): void {
+  resetValuesForAnimationCard(): void {
     this.leaving = window.setTimeout(() => this.reset(), 50);
   }
 

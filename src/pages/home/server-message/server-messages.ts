@@ -31,11 +31,11 @@ export class ServerMessages {
   }
 
   private async check(messages: readonly ServerMessage[]): Promise<void> {
-    const answers = await Promise.all(messages.map((message) => this.isWanted(message)));
+    const answers = await Promise.all(messages.map((message) => this.checkServerMessage(message)));
     this.wanted.set(messages.filter((_, index) => answers[index]));
   }
 
-  private async isWanted({ id, app }: ServerMessage): Promise<boolean> {
+  private async checkServerMessage({ id, app }: ServerMessage): Promise<boolean> {
     if (app && app !== this.app.info.name) return false;
     return !(await this.persistence.getServerMessageDismissed(id));
   }
