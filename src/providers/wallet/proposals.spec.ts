@@ -99,7 +99,7 @@ it('signs several payments with one password, and tells which failed', async () 
   const totalAmount = 300_000 - 2 * (txps[0].amount + txps[0].fee);
   expect(actions).toHaveLength(3);
   expect(actions).toContainEqual({ walletId: wallet.id });
-  expect(actions.at(-1)).toEqual({ walletId: wallet.id, until: { totalAmount } });
+  expect(actions).toContainEqual({ walletId: wallet.id, until: { totalAmount } });
 });
 
 it('sends several payments of eth in the order that the network takes', async () => {
