@@ -11,7 +11,7 @@ import { TopcoinsPage } from './topcoins.page';
 let page: TopcoinsPage;
 let sources: RateSources;
 let list: object[];
-let getPairs: () => object[];
+let getPairs: () => Promise<object[]>;
 
 const push = vi.fn();
 
@@ -26,7 +26,7 @@ beforeEach(() => {
     vi.spyOn(console, level).mockReturnValue();
   }
   localStorage.clear();
-  getPairs = () => [];
+  getPairs = () => Promise.resolve([]);
   sources = new RateSources();
   vi.stubGlobal('fetch', sources.fetch);
   TestBed.configureTestingModule({
@@ -125,19 +125,38 @@ it('tells that a favourite could not be stored, but nothing to who only looks', 
   expect(tell.mock.calls).toEqual([[full], [full]]);
 });
 
+const PAIRS = [
+  { Symbol: 'BTCUSDT', BaseAssetCurrencyId: 1 },
+  { Symbol: 'ETHUSDT', BaseAssetCurrencyId: 3 },
+];
+
 it('asks for the pairs again after a failure', async () => {
   list = [{ ...coin('BTC'), CurrencyId: 1 }];
-  getPairs = () => {
-    throw new Error('offline');
-  };
+  getPairs = () => Promise.reject(new Error('offline'));
   open();
   await vi.waitFor(() => expect(page.topCoins()).toHaveLength(1));
-  const pair = { Symbol: 'BTCUSDT', BaseAssetCurrencyId: 1 };
-  getPairs = () => [pair, { Symbol: 'ETHUSDT', BaseAssetCurrencyId: 3 }];
+  getPairs = () => Promise.resolve(PAIRS);
   await page.loadTopCoins();
   await page.selectCoin(page.topCoins()[0]);
   expect(push).toHaveBeenLastCalledWith('DatafeedPage', {
     coin: page.topCoins()[0],
-    validPairs: [pair],
+    validPairs: [PAIRS[0]],
   });
+});
+
+it('opens the coin that was tapped last, once its pairs are there', async () => {
+  list = [
+    { ...coin('BTC'), CurrencyId: 1 },
+    { ...coin('ETH'), CurrencyId: 3 },
+  ];
+  let answer!: (pairs: object[]) => void;
+  getPairs = () => new Promise((resolve) => (answer = resolve));
+  push.mockClear();
+  open();
+  await vi.waitFor(() => expect(page.topCoins()).toHaveLength(2));
+  const [btc, eth] = page.topCoins();
+  const taps = [btc, eth, eth].map((coin) => page.selectCoin(coin));
+  answer(PAIRS);
+  await Promise.all(taps);
+  expect(push.mock.calls).toEqual([['DatafeedPage', { coin: eth, validPairs: [PAIRS[1]] }]]);
 });

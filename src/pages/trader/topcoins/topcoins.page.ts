@@ -148,7 +148,9 @@ export class TopcoinsPage implements OnDestroy {
   });
   readonly items = computed(() => this.applyFilter());
   /** Nothing after a failure. */
-  private pairs?: TradingPair[] = [];
+  private pairs?: Promise<TradingPair[]>;
+  /** Tapped, but not open yet. */
+  private selected?: TopCoin;
 
   readonly fav = this.favorites.fav;
   readonly showfavriteslist = signal(false);
@@ -212,7 +214,8 @@ export class TopcoinsPage implements OnDestroy {
 
   private async loadPairs(): Promise<void> {
     try {
-      this.pairs = await this.trader.getPairs();
+      this.pairs = this.trader.getPairs();
+      await this.pairs;
     } catch (error) {
       this.logger.error('Could not load the trading pairs:', error);
       this.pairs = undefined;
@@ -220,7 +223,12 @@ export class TopcoinsPage implements OnDestroy {
   }
 
   async selectCoin(coin: TopCoin): Promise<void> {
-    const validPairs = (this.pairs ?? []).filter(
+    this.selected = coin;
+    const pairs = (await this.pairs?.catch(() => undefined)) ?? [];
+    // Meanwhile the user may have tapped another coin, or gone elsewhere.
+    if (this.selected !== coin || this.refreshing?.closed) return;
+    this.selected = undefined;
+    const validPairs = pairs.filter(
       ({ BaseAssetCurrencyId }) => BaseAssetCurrencyId === coin.CurrencyId,
     );
     await this.stack.push('DatafeedPage', { coin, validPairs });
