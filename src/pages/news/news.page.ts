@@ -113,7 +113,9 @@ export class TabNews implements OnDestroy {
     if (unread) this.scrollindex = unread * ROW_HEIGHT - 200;
     this.lastNewsId.set((await this.viewStore.get<number>('lastNewsId')) ?? 0);
     void this.loadNewData();
-    await this.loadPage(Math.max(1, Math.round(unread / PER_PAGE)));
+    const page = Math.max(1, Math.round(unread / PER_PAGE));
+    this.logger.log('Page,', page);
+    await this.loadPage(page);
   }
 
   ionViewWillLeave(): void {
@@ -133,7 +135,7 @@ export class TabNews implements OnDestroy {
   }
 
   /** Goes on where a page has only posts that are listed above as new. */
-  protected async loadMore(): Promise<void> {
+  protected async loadD(): Promise<void> {
     const { failed, isLoading, showLoadMore } = this.list;
     const { length } = this.olderPosts();
     do await this.list.loadMore();
@@ -149,6 +151,7 @@ export class TabNews implements OnDestroy {
   private async loadNewData(): Promise<void> {
     try {
       this.itemsNew.set(await this.api.get<Post[]>('posts?_embed&per_page=100&page=1'));
+      this.logger.log('Updated new news');
       this.newestFailed.set(false);
     } catch (error) {
       this.logger.log(error);
@@ -167,6 +170,7 @@ export class TabNews implements OnDestroy {
     // The end of a short list comes first.
     if (scrollTop <= Math.min(this.scrollindex, scrollHeight - clientHeight - 1)) return;
     this.api.newsCount = '';
+    this.logger.log('Counter = 0');
     await this.viewStore.set('lastNewsId', newest.id);
   }
 

@@ -1,4 +1,4 @@
-import { Component, computed } from '@angular/core';
+import { Component, OnInit, computed } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -42,10 +42,14 @@ import { SignalPage } from './signal-page';
     <ion-content><signal-feed [page]="this" /></ion-content>
   `,
 })
-export class DatafeedPage extends SignalPage {
+export class DatafeedPage extends SignalPage implements OnInit {
   private readonly exchange = computed(() => this.coin()?.Exchange);
   /** Exchanges that hold coins have lists without favourites. */
   protected readonly hasStar = computed(() => !['Nexo', 'BHW'].includes(this.exchange() ?? ''));
+
+  ngOnInit(): void {
+    this.logger.log('NAV->', { coin: this.coin(), validPairs: this.validPairs() });
+  }
 
   protected override isReduced({ BaseAsset }: TradingPair): boolean {
     return BaseAsset === 'TOP20' || this.exchange() !== 'BINANCE';

@@ -50,8 +50,15 @@ export abstract class SignalPage extends SignalProcessing implements OnDestroy {
 
   /** Ends with the page. */
   private readonly handlers = [
-    this.feed.on('ProcessMarketTick', (tick) => this.processMarketTick(tick)),
-    this.feed.on('ProcessResistance', (levels) => this.onProcessResistance(levels)),
+    this.feed.on('ProcessMarketTick', (tick) => {
+      this.logger.log('ProcessMarketTick', tick);
+      this.processMarketTick(tick);
+      this.logger.log('done ProcessMarketTick');
+    }),
+    this.feed.on('ProcessResistance', (levels) => {
+      this.logger.log('ProcessResistance');
+      this.onProcessResistance(levels);
+    }),
   ];
   /** Norvane's coin, a favourite of everyone at first, has been removed here. */
   private favorite = false;

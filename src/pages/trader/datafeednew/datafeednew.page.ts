@@ -87,6 +87,11 @@ export class DatafeednewPage extends SignalPage {
   readonly marketAmount = new OrderAmount(this.price, this.maximumUSD);
   readonly limitAmount = new OrderAmount(this.price, this.maximumUSD);
 
+  override ionViewWillEnter(): void {
+    this.logger.log('TAB:', this.showlook());
+    super.ionViewWillEnter();
+  }
+
   selectedTab(index: unknown): void {
     this.logger.log(index);
     this.showlook.set(String(index));
