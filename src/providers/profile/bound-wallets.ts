@@ -70,7 +70,10 @@ export abstract class BoundWallets {
   }
 
   setWalletOrder(walletId: string, index: number): void {
-    this.persistence.setWalletOrder(walletId, index).catch(this.saveFailure.tell);
+    this.persistence
+      .setWalletOrder(walletId, index)
+      .then(() => this.logger.debug(`Wallet new order stored for ${walletId}: ${index}`))
+      .catch(this.saveFailure.tell);
     const wallet = this.getWallet(walletId);
     if (wallet) wallet.order = index;
   }
@@ -84,7 +87,10 @@ export abstract class BoundWallets {
   /** Notes that the recovery phrase of a key is backed up, now or at a given time. */
   setBackupGroupFlag(keyId?: string, timestamp?: number): void {
     if (!keyId) return;
-    this.persistence.setBackupGroupFlag(keyId, timestamp).catch(this.saveFailure.tell);
+    this.persistence
+      .setBackupGroupFlag(keyId, timestamp)
+      .then(() => this.logger.debug('Backup flag stored'))
+      .catch(this.saveFailure.tell);
     const group = this.walletsGroups.get(keyId);
     if (group) group.needsBackup = false;
   }
@@ -116,17 +122,17 @@ export abstract class BoundWallets {
     this.wallet.set(id, undefined);
     if (keyId) this.groupOf(keyId);
 
-    const [order, hidden, balanceHidden, groupName, backupTime] = await Promise.all([
+    const [order, hidden, balanceHidden, groupName, backup] = await Promise.all([
       this.orNothing(this.persistence.getWalletOrder(id)),
       this.orNothing(this.persistence.getHideWalletFlag(id)),
       this.orNothing(this.persistence.getHideBalanceFlag(id)),
       keyId ? this.orNothing(this.persistence.getWalletGroupName(keyId)) : undefined,
-      keyId ? this.readBackupTime(keyId, id) : undefined,
+      this.getBackupGroupInfo(keyId, id),
     ]);
     const group = this.groupOf(keyId);
     if (groupName !== undefined) group.name = String(groupName);
-    const needsBackup = !backupTime && network === 'livenet' && !group.isDeletedSeed;
     // Test coins need no backup. That says nothing of the other wallets of the key.
+    const needsBackup = network === 'livenet' && backup.needsBackup;
     if (network === 'livenet') group.needsBackup = needsBackup;
 
     const wallet = toWallet(client, {
@@ -142,7 +148,7 @@ export abstract class BoundWallets {
       get isPrivKeyEncrypted() {
         return group.isPrivKeyEncrypted;
       },
-      canAddNewAccount: this.canAddNewAccount(credentials),
+      canAddNewAccount: this.checkAccountCreation(credentials),
       needsBackup,
       walletGroupName: group.name,
       ...this.readSettings(credentials),
@@ -152,9 +158,9 @@ export abstract class BoundWallets {
       cachedStatus: {},
     });
     this.wallet.set(id, wallet);
-    const backup = backupTime ? new Date(backupTime).toString() : '';
+    const backedUpOn = backup.timestamp ? new Date(backup.timestamp).toString() : '';
     this.logger.info(
-      `Binding wallet: ${id} - Backed up: ${!needsBackup} ${backup} - Encrypted: ${wallet.isPrivKeyEncrypted}`,
+      `Binding wallet: ${id} - Backed up: ${!needsBackup} ${backedUpOn} - Encrypted: ${wallet.isPrivKeyEncrypted}`,
     );
     return wallet;
   }
@@ -200,7 +206,7 @@ export abstract class BoundWallets {
   }
 
   /** Only on the paths of today: others would not be found again with the recovery phrase. */
-  private canAddNewAccount({ keyId, coin, n, rootPath, addressType }: Credentials): boolean {
+  private checkAccountCreation({ keyId, coin, n, rootPath, addressType }: Credentials): boolean {
     const key = this.keys.getKey(keyId);
     if (!key || key.use44forMultisig || key.use0forBCH || key.BIP45) return false;
     if (key.compliantDerivation === false) return false;
@@ -211,17 +217,21 @@ export abstract class BoundWallets {
     return !coinCode || this.paths.parsePath(rootPath).coinCode === coinCode;
   }
 
-  /** When the recovery phrase was backed up. Earlier versions noted that for each wallet. */
-  private async readBackupTime(keyId: string, walletId: string): Promise<number | undefined> {
+  /** Earlier versions noted for each wallet when the recovery phrase was backed up. */
+  private async getBackupGroupInfo(
+    keyId: string | undefined,
+    walletId: string,
+  ): Promise<{ needsBackup: boolean; timestamp?: number }> {
+    if (!keyId || this.keys.isDeletedSeed(keyId)) return { needsBackup: false };
     try {
-      const time = await this.persistence.getBackupGroupFlag(keyId);
-      if (time) return time;
-      const walletTime = await this.persistence.getBackupFlag(walletId);
-      if (walletTime) await this.persistence.setBackupGroupFlag(keyId, walletTime);
-      return walletTime;
+      const groupTime = await this.persistence.getBackupGroupFlag(keyId);
+      if (groupTime) return { needsBackup: false, timestamp: groupTime };
+      const timestamp = await this.persistence.getBackupFlag(walletId);
+      if (timestamp) await this.persistence.setBackupGroupFlag(keyId, timestamp);
+      return { needsBackup: !timestamp, timestamp };
     } catch (error) {
       this.logger.error(error);
-      return undefined;
+      return { needsBackup: true };
     }
   }
 

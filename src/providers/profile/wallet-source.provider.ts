@@ -261,7 +261,8 @@ export class WalletSource {
     try {
       return Key.create({ lang: this.language.getCurrent() });
     } catch (error) {
-      this.logger.info('Using default language for recovery phrase:', error);
+      this.logger.info('Error creating recovery phrase:', error);
+      this.logger.info('Using default language for recovery phrase');
       return Key.create();
     }
   }
