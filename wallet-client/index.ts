@@ -10,7 +10,7 @@ export type { Credentials, RingEntry } from './credentials';
 export { type ErrorCode, errors, type TwcError } from './errors';
 export { parseSecret } from './invitation';
 export { Key, type KeyRecord, type KeySecrets } from './key';
-export { type PaymentRequestDetails, PayProV2 } from './payment-protocol';
+export { type PayProDetails, PayProV2 } from './payment-protocol';
 export type { Txp, TxpAction, TxpRequest } from './proposals';
 export type {
   Balance,

@@ -4,7 +4,7 @@ import { errors } from './errors';
 import type { NetworkName } from './wire';
 
 /** What a merchant asks to be paid. */
-export interface PaymentRequestDetails {
+export interface PayProDetails {
   /** Base units. */
   amount: number;
   toAddress: string;
@@ -34,7 +34,7 @@ export const PayProV2 = {
     paymentUrl: string;
     chain: string;
     currency: string;
-  }): Promise<PaymentRequestDetails | undefined> {
+  }): Promise<PayProDetails | undefined> {
     const details = await fetchDetails(paymentUrl, { chain, currency });
     return details === null ? undefined : readDetails(details, paymentUrl, chain);
   },
@@ -71,7 +71,7 @@ function readDetails(
   details: Record<string, unknown>,
   payProUrl: string,
   chain: string,
-): PaymentRequestDetails {
+): PayProDetails {
   const coin = coinCodes.find((code) => code === chain.toLowerCase());
   const network = networkNames.find((name) => name === details['network']);
   const amount = Number(details['amount']);

@@ -3,7 +3,7 @@ import { IonButton, IonIcon, IonItem, IonItemDivider, IonLabel, IonList } from '
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
 import { translatable } from '../../models/translatable';
 import { TranslatePipe } from '../../pipes/translate.pipe';
-import type { IncomingDataChoice } from '../../providers/action-sheet/action-sheet.provider';
+import type { MenuResult } from '../../providers/action-sheet/action-sheet.provider';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { ActionSheetParent } from '../action-sheet/action-sheet-parent';
 import { ActionSheetComponent } from '../action-sheet/action-sheet.component';
@@ -19,7 +19,7 @@ export interface MenuRequest {
 }
 
 interface Action {
-  redirTo: NonNullable<IncomingDataChoice['redirTo']>;
+  redirTo: NonNullable<MenuResult['redirTo']>;
   text: string;
   icon: string;
 }
@@ -105,7 +105,7 @@ const KINDS: Record<MenuRequest['type'], { heading: string; actions: Action[] }>
   `,
 })
 export class IncomingDataMenuComponent
-  extends ActionSheetParent<IncomingDataChoice, { data: MenuRequest }>
+  extends ActionSheetParent<MenuResult, { data: MenuRequest }>
   implements OnInit
 {
   protected kind!: (typeof KINDS)[MenuRequest['type']];
@@ -127,13 +127,13 @@ export class IncomingDataMenuComponent
   }
 
   /** A website opens beside the menu, which stays; on a phone it opens in place of the app. */
-  protected close(redirTo: IncomingDataChoice['redirTo'], value: string | null): void {
-    const choice = { redirTo, value, coin: this.coin };
+  protected close(redirTo: MenuResult['redirTo'], value: string | null): void {
+    const menuResult = { redirTo, value, coin: this.coin };
     if (redirTo !== 'OpenExternalLink') {
-      void this.dismiss(choice);
+      void this.dismiss(menuResult);
       return;
     }
     if (this.isPhoneShell) void this.dismiss();
-    this.dismissFunction?.(choice);
+    this.dismissFunction?.(menuResult);
   }
 }

@@ -28,5 +28,5 @@ it.each([
     ...[ETHER, `ethereum:${ETHER}`, 'Ann', ''],
   ];
   const wallet = { coin, network } as Wallet;
-  expect(all.filter((text) => check.canPay(wallet, text))).toEqual(payable);
+  expect(all.filter((text) => check.checkCoinAndNetwork(wallet, text))).toEqual(payable);
 });

@@ -20,7 +20,7 @@ export class RecipientCheck {
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
 
-  canPay(wallet: Wallet, text: string): boolean {
+  checkCoinAndNetwork(wallet: Wallet, text: string): boolean {
     const found = this.recognize(text);
     if (found?.network !== wallet.network) return false;
     if (found.coin === wallet.coin) return true;

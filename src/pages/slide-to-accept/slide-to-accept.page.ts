@@ -1,8 +1,6 @@
 import { Component, ElementRef, effect, input, output, signal, viewChild } from '@angular/core';
 import { IonSpinner } from '@ionic/angular';
 
-/** How far the finger moves before the knob does, in pixels. */
-const DEAD_ZONE = 8;
 /** As long as `knock` in the style sheet. */
 const BOUNCE_MS = 300;
 
@@ -27,6 +25,8 @@ export class SlideToAcceptPage {
   private readonly containerElement =
     viewChild.required<ElementRef<HTMLElement>>('slideButtonContainer');
 
+  /** How far the finger moves before the knob does, in pixels. */
+  private readonly delta = 8;
   /** Whether a release approves: the last move ended at the far end. */
   private done = false;
   private clickPosition = 0;
@@ -63,10 +63,10 @@ export class SlideToAcceptPage {
   protected dragButton(event: TouchEvent): void {
     if (!this.containerWidth) return;
     const moved = this.isPressed() ? event.touches[0].pageX - this.clickPosition : 0;
-    const distance = moved - DEAD_ZONE;
+    const distance = moved - this.delta;
     const limit = this.containerWidth - this.origin!.width * 0.15 + 30;
     if (this.isPressed() && distance >= 0 && distance < limit) this.moveKnob(distance);
-    this.done = distance >= this.xMax - DEAD_ZONE / 2;
+    this.done = distance >= this.xMax - this.delta / 2;
   }
 
   protected resetButton(): void {

@@ -23,7 +23,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { close, cloudUploadOutline } from 'ionicons/icons';
-import type { PaymentRequestDetails, Txp } from 'wallet-client';
+import type { PayProDetails, Txp } from 'wallet-client';
 import {
   PaymentTimeline,
   type TimelineEntry,
@@ -64,7 +64,7 @@ type ShownTxp = WithTexts<Txp> &
     /** The fee's share of all that is paid. */
     feeRateStr?: string;
     feeLevelName?: string;
-    paypro?: PaymentRequestDetails;
+    paypro?: PayProDetails;
   };
 
 const CHANGES = [

@@ -1,7 +1,7 @@
 import { TestBed } from '@angular/core/testing';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
 import type { Wallet } from '../../models/wallet';
-import { ActionSheetProvider, IncomingDataChoice } from '../action-sheet/action-sheet.provider';
+import { ActionSheetProvider, MenuResult } from '../action-sheet/action-sheet.provider';
 import { AppInfo, AppProvider } from '../app/app.provider';
 import { EmailNotificationsProvider } from '../email-notifications/email-notifications.provider';
 import { EventsProvider } from '../events/events.provider';
@@ -23,7 +23,7 @@ const SCAN: RedirParams = { activePage: 'ScanPage' };
 
 /** Where a text has led to: a page with its params, a menu, or an error. */
 let led: unknown[];
-let closeMenu: (choice?: IncomingDataChoice) => void;
+let closeMenu: (choice?: MenuResult) => void;
 let keyIds: string[];
 const openLink = vi.fn();
 

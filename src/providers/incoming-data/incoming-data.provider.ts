@@ -1,8 +1,8 @@
 import { Injectable, inject } from '@angular/core';
-import type { CoinCode, PaymentRequestDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails } from 'wallet-client';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
 import { translatable } from '../../models/translatable';
-import { ActionSheetProvider, IncomingDataChoice } from '../action-sheet/action-sheet.provider';
+import { ActionSheetProvider, MenuResult } from '../action-sheet/action-sheet.provider';
 import { EventsProvider } from '../events/events.provider';
 import type { NextView } from '../events/topics';
 import { ExternalLinkProvider } from '../external-link/external-link.provider';
@@ -218,7 +218,7 @@ export class IncomingDataProvider extends TextRecognition {
   }
 
   /** For a look at the request. */
-  getPayProDetails(text: string): Promise<PaymentRequestDetails | undefined> {
+  getPayProDetails(text: string): Promise<PayProDetails | undefined> {
     return this.payPro.getPayProDetails(this.getPayProUrl(text), this.getCoinFromUri(text), true);
   }
 
@@ -404,14 +404,14 @@ export class IncomingDataProvider extends TextRecognition {
   }
 
   /** Asks what to do with a text that has more than one use. */
-  showMenu(data: MenuRequest): void {
-    const menu = this.sheets.createIncomingDataMenu({ data });
+  showMenu(menuRequest: MenuRequest): void {
+    const menu = this.sheets.createIncomingDataMenu({ data: menuRequest });
     void menu.present();
-    menu.onDidDismiss((choice) => this.finishIncomingData(choice));
+    menu.onDidDismiss((menuResult) => this.finishIncomingData(menuResult));
   }
 
-  finishIncomingData(choice?: IncomingDataChoice): void {
-    const { redirTo = null, value = null, coin = 'btc' } = choice ?? {};
+  finishIncomingData(menuResult?: MenuResult): void {
+    const { redirTo = null, value = null, coin = 'btc' } = menuResult ?? {};
     const isScanning = this.events.hasHandlers('finishIncomingDataMenuEvent');
     this.events.publish('finishIncomingDataMenuEvent', {
       ...{ redirTo, value },
@@ -421,7 +421,7 @@ export class IncomingDataProvider extends TextRecognition {
   }
 
   /** For texts that came by a link or from the clipboard. The scanner does this for its own. */
-  private followChoice(redirTo: IncomingDataChoice['redirTo'], value: string, coin: string): void {
+  private followChoice(redirTo: MenuResult['redirTo'], value: string, coin: string): void {
     switch (redirTo) {
       case 'AmountPage':
         this.goTo({ name: 'AmountPage', params: { toAddress: value, coin, showBalance: false } });

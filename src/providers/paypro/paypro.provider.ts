@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { CoinCode, PaymentRequestDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails } from 'wallet-client';
 import { Logger } from '../logger/logger';
 import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
 import { TwcProvider } from '../twc/twc.provider';
@@ -19,7 +19,7 @@ export class PayproProvider {
     paymentUrl: string,
     coin: CoinCode,
     disableLoader = false,
-  ): Promise<PaymentRequestDetails | undefined> {
+  ): Promise<PayProDetails | undefined> {
     const chain = coin.toUpperCase();
     if (!disableLoader) this.onGoingProcess.set('fetchingPayPro');
     try {

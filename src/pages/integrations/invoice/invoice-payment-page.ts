@@ -1,5 +1,5 @@
 import { Directive, inject } from '@angular/core';
-import type { CoinCode, PaymentRequestDetails, Txp } from 'wallet-client';
+import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
 import { UnsettledPayment } from '../../../models/unsettled-payment';
 import type { Wallet } from '../../../models/wallet';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
@@ -84,7 +84,7 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   protected fetchRequest(
     { coin }: Wallet,
     { paymentCodes }: Invoice,
-  ): Promise<PaymentRequestDetails | undefined> {
+  ): Promise<PayProDetails | undefined> {
     const codes = paymentCodes?.[coin.toUpperCase()];
     const code = coin === 'eth' ? codes?.EIP681 : codes?.BIP73;
     const payProUrl = this.incomingData.getPayProUrl(code ?? '');
@@ -95,7 +95,7 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   /** @param bchPrefix whether addresses of Bitcoin Cash are written with their scheme. */
   protected async createTx(
     wallet: Wallet,
-    { amount, data, payProUrl, requiredFeeRate, ...request }: PaymentRequestDetails,
+    { amount, data, payProUrl, requiredFeeRate, ...request }: PayProDetails,
     {
       message,
       customData,

@@ -5,7 +5,7 @@ import {
   Type,
   createComponent,
 } from '@angular/core';
-import type { CoinCode, PaymentRequestDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
 import { MEMO_LIMIT, NAME_LIMIT } from '../../../models/text-limits';
@@ -433,7 +433,7 @@ it('pays Ethereum on the network of the wallet that it stands in', async () => {
   expect(page.tx()).toMatchObject({ network: 'testnet', toAddress: await addressOf(wallet) });
 
   // A shop says which one it means.
-  const paypro = { network: 'livenet' } as PaymentRequestDetails;
+  const paypro = { network: 'livenet' } as PayProDetails;
   expect(open(wallet, { toAddress: page.tx()!.toAddress, paypro }).wallet).toBeUndefined();
 });
 

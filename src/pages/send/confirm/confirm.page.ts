@@ -14,7 +14,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { chevronDown, chevronUp, warning } from 'ionicons/icons';
-import type { CoinCode, NetworkName, PaymentRequestDetails } from 'wallet-client';
+import type { CoinCode, NetworkName, PayProDetails } from 'wallet-client';
 import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../environments/environment';
 import { decimalText, movePoint } from '../../../models/decimals';
@@ -75,7 +75,7 @@ export class ConfirmPage extends PaymentApproval {
   readonly useSendMax = input<boolean>();
   readonly description = input<string>();
   /** With `payProUrl`: what a merchant asks for. */
-  readonly paypro = input<PaymentRequestDetails>();
+  readonly paypro = input<PayProDetails>();
   readonly data = input<string>();
   readonly payProUrl = input<string>();
   readonly requiredFeeRate = input<number | string>();

@@ -7,7 +7,7 @@ export class ExpiryCountdown {
   /** Seconds. Below 0 it is too late. Nothing for a request that stays open. */
   private readonly left = signal<number | undefined>(undefined);
   private expiry = NaN;
-  private timer?: number;
+  private countDown?: number;
 
   readonly expired = computed(() => (this.left() ?? 0) < 0);
   /** "04:07". */
@@ -21,7 +21,7 @@ export class ExpiryCountdown {
   start(expires?: string | number): void {
     this.stop();
     this.expiry = Math.floor(new Date(expires ?? NaN).getTime() / 1000);
-    this.timer = window.setInterval(() => this.update(), 1000);
+    this.countDown = window.setInterval(() => this.update(), 1000);
     this.update();
   }
 
@@ -32,6 +32,6 @@ export class ExpiryCountdown {
   }
 
   stop(): void {
-    clearInterval(this.timer);
+    clearInterval(this.countDown);
   }
 }

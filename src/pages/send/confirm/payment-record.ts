@@ -1,4 +1,4 @@
-import type { CoinCode, NetworkName, PaymentRequestDetails, SendMaxInfo, Txp } from 'wallet-client';
+import type { CoinCode, NetworkName, PayProDetails, SendMaxInfo, Txp } from 'wallet-client';
 import type { MultiRecipientItem, RecipientType } from '../payment';
 
 /** What a payment would be like. */
@@ -38,7 +38,7 @@ export interface PaymentRecord {
   spendUnconfirmed: boolean;
 
   /** What a merchant asks for. The host is known once there is a dry run. */
-  paypro: (PaymentRequestDetails & { host?: string }) | undefined;
+  paypro: (PayProDetails & { host?: string }) | undefined;
   payProUrl: string | undefined;
   /** Call data of an ETH payment. */
   data: string | undefined;

@@ -110,7 +110,7 @@ export class MultiSendPage extends WalletTabsChild {
     if (!text) return;
     const type = this.incomingData.parseData(text)?.type;
     const isAddress = validDataTypeMap.includes(type);
-    const isPayable = isAddress && this.canPay(text, type);
+    const isPayable = isAddress && this.checkCoinAndNetwork(text, type);
     this.invalidAddress.set(!isPayable);
     if (!isAddress || isPayable) return;
     await this.recipientCheck.explainRefusal(this.wallet!, text);
@@ -176,10 +176,10 @@ export class MultiSendPage extends WalletTabsChild {
     });
   }
 
-  private canPay(text: string, type?: IncomingDataType): boolean {
+  private checkCoinAndNetwork(text: string, type?: IncomingDataType): boolean {
     // Its address could be one of Norvane, but whoever made the link expects bitcoins.
     const isForeignLink = type === 'BitcoinUri' && this.wallet!.coin === 'nvx';
-    return !isForeignLink && this.recipientCheck.canPay(this.wallet!, text);
+    return !isForeignLink && this.recipientCheck.checkCoinAndNetwork(this.wallet!, text);
   }
 
   private addRecipient(recipient: MultiRecipientItem, amount?: number): void {

@@ -14,7 +14,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
-import type { CoinCode, NetworkName, PaymentRequestDetails, Txp } from 'wallet-client';
+import type { CoinCode, NetworkName, PayProDetails, Txp } from 'wallet-client';
 import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
 import { decimalText } from '../../../../models/decimals';
 import { MEMO_LIMIT } from '../../../../models/text-limits';
@@ -230,7 +230,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   }
 
   /** What to pay now, if that isn't more than is shown. */
-  private async requestPayment(wallet: Wallet, most: number): Promise<PaymentRequestDetails> {
+  private async requestPayment(wallet: Wallet, most: number): Promise<PayProDetails> {
     const request = await this.fetchRequest(wallet, this.invoiceData());
     if (!request) {
       throw new Error(this.translate.instant('Purchases with this cryptocurrency are not enabled'));
