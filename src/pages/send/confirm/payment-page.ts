@@ -233,12 +233,12 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
    */
   showErrorInfoSheet(error: unknown, title?: string, exit = false): void {
     if (!error) return;
+    this.logger.error('Could not make the payment:', error);
     this.endAttempt();
     if (isCancelled(error)) {
       this.hideSlideButton.set(false);
       return;
     }
-    this.logger.error('Could not make the payment:', error);
     const sheet = this.sheets.createInfoSheet('default-error', {
       title: title ?? this.translate.instant('Error'),
       msg: this.twcError.msg(error),
