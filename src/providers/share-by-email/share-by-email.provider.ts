@@ -24,6 +24,7 @@ export class ShareByEmailProvider {
       if (!(await this.email.isAvailable())) return false;
       this.logger.info('sharing via email is possible');
       await this.email.compose(draft);
+      this.logger.info('Email created successfully');
       return true;
     } catch (error) {
       this.logger.error('Could not open a new email:', error);
