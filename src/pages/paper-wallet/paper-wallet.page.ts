@@ -1,4 +1,4 @@
-import { Component, inject, input, signal, viewChild } from '@angular/core';
+import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -78,6 +78,7 @@ export class PaperWalletPage {
   private readonly walletProvider = inject(WalletProvider);
   private readonly footer = viewChild.required(ApprovalFooter);
 
+  private readonly isPkEncrypted = computed(() => this.privateKey().startsWith('6P'));
   protected readonly icons = { chevronDown, chevronUp };
   protected readonly balances = signal<readonly Funds[]>([]);
   protected readonly selectedWallet = signal<Wallet | undefined>(undefined);
@@ -115,11 +116,10 @@ export class PaperWalletPage {
   }
 
   private async scanFunds(): Promise<void> {
-    const isPkEncrypted = this.privateKey().startsWith('6P');
-    const passphrase = isPkEncrypted ? await this.askForPassphrase() : null;
+    const passphrase = this.isPkEncrypted() ? await this.askForPassphrase() : null;
     this.onGoingProcess.set('scanning');
     try {
-      this.plainKey = isPkEncrypted ? await this.decrypt(passphrase) : this.privateKey();
+      this.plainKey = await this.getPrivateKey(passphrase);
       const coins = [...new Set(this.wallets.map(({ coin }) => coin))];
       const scans = await Promise.all(coins.map((coin) => this._scanFunds(coin)));
       this.balances.set(scans.filter(({ balance }) => balance > 0));
@@ -142,7 +142,8 @@ export class PaperWalletPage {
     return this.popup.showPrompt(null, text, { type: 'password' });
   }
 
-  private decrypt(passphrase: string | null): Promise<string> {
+  private async getPrivateKey(passphrase: string | null): Promise<string> {
+    if (!this.isPkEncrypted()) return this.privateKey();
     return answerOf((done) =>
       this.wallets[0].decryptBIP38PrivateKey(this.privateKey(), passphrase ?? '', null, done),
     );

@@ -22,7 +22,7 @@ export class LogExport {
   private readonly translate = inject(TranslateProvider);
 
   /** The entries up to a weight, the oldest first: the clock may have been set back meanwhile. */
-  entries(weight: number): LogEntry[] {
+  filterLogs(weight: number): LogEntry[] {
     return this.logger
       .get(weight)
       .sort((a, b) => Number(a.timestamp > b.timestamp) - Number(a.timestamp < b.timestamp));
@@ -36,7 +36,7 @@ export class LogExport {
       '',
       '',
     ];
-    const lines = this.entries(ALL).map(
+    const lines = this.filterLogs(ALL).map(
       ({ timestamp, level, msg }) => `[${timestamp}][${level}]${msg}`,
     );
     return [...head, ...lines, ''].join('\n');

@@ -67,7 +67,7 @@ export class SessionLogPage {
 
   protected setOptionSelected(weight: number): void {
     this.filterValue.set(weight);
-    this.filteredLogs.set(this.logExport.entries(weight));
+    this.filteredLogs.set(this.logExport.filterLogs(weight));
     this.config.set({ log: { weight } });
   }
 
