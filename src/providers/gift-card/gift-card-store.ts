@@ -43,7 +43,7 @@ export class GiftCardStore {
       const stored = Object.entries((await this.read(this.index())) ?? {})
         .filter(([id, card]) => card?.invoiceId === id)
         .map(([, card]) => card);
-      await this.index().write(change({}, [...cards, ...stored]));
+      await this.index().write(getNewSaveableGiftCardMap({}, [...cards, ...stored]));
     });
   }
 
@@ -57,7 +57,7 @@ export class GiftCardStore {
       // A claim code that came meanwhile is as good as money, and stays.
       const saved = { ...earlier, ...card };
       if (accessKey && !remove) await this.persistence.setGiftCardAccessKey(invoiceId, accessKey);
-      await map.write(change(cards, [saved], remove));
+      await map.write(getNewSaveableGiftCardMap(cards, [saved], remove));
       await this.updateActiveCards([saved], remove || saved.archived);
       if (remove) await this.persistence.removeGiftCardAccessKey(invoiceId);
       return earlier;
@@ -69,14 +69,14 @@ export class GiftCardStore {
       const map = this.mapOf(cardName);
       const cards = (await this.read(map)) ?? {};
       const archived = Object.values(cards).map((card) => ({ ...card, archived: true }));
-      await map.write(change(cards, archived));
+      await map.write(getNewSaveableGiftCardMap(cards, archived));
       await this.updateActiveCards(archived, true);
     });
   }
 
   private async updateActiveCards(cards: GiftCard[], remove?: boolean): Promise<void> {
     const index = this.index();
-    await index.write(change((await this.read(index)) ?? {}, cards, remove));
+    await index.write(getNewSaveableGiftCardMap((await this.read(index)) ?? {}, cards, remove));
   }
 
   private mapOf(cardName: string): StoredMap {
@@ -104,7 +104,7 @@ export class GiftCardStore {
     for (const { invoiceId, accessKey } of withKeys) {
       await this.persistence.setGiftCardAccessKey(invoiceId, accessKey!);
     }
-    const changed = change(cards, withKeys);
+    const changed = getNewSaveableGiftCardMap(cards, withKeys);
     await map.write(changed);
     return changed;
   }
@@ -119,7 +119,11 @@ export class GiftCardStore {
 }
 
 /** Puts the cards into a copy of the map, without their keys, or takes them out of it. */
-function change(map: GiftCardMap, cards: GiftCard[], remove = false): GiftCardMap {
+function getNewSaveableGiftCardMap(
+  map: GiftCardMap,
+  cards: GiftCard[],
+  remove = false,
+): GiftCardMap {
   const changed = new Map(Object.entries(map));
   for (const card of cards) {
     if (remove) changed.delete(card.invoiceId);

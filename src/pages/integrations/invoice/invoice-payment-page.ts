@@ -95,7 +95,7 @@ export abstract class InvoicePaymentPage extends PaymentPage {
   /** @param bchPrefix whether addresses of Bitcoin Cash are written with their scheme. */
   protected async createTx(
     wallet: Wallet,
-    { amount, data, payProUrl, requiredFeeRate, ...request }: PayProDetails,
+    { amount, data, payProUrl, requiredFeeRate, ...payProDetails }: PayProDetails,
     {
       message,
       customData,
@@ -105,8 +105,8 @@ export abstract class InvoicePaymentPage extends PaymentPage {
     const { coin } = wallet;
     const toAddress =
       coin === 'bch'
-        ? this.txFormat.toCashAddress(request.toAddress, bchPrefix)
-        : request.toAddress;
+        ? this.txFormat.toCashAddress(payProDetails.toAddress, bchPrefix)
+        : payProDetails.toAddress;
     const fee = requiredFeeRate
       ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
       : { feeLevel: this.feeProvider.getCurrentFeeLevel() };

@@ -50,7 +50,7 @@ class PurchaseRefusal extends StepFailure {}
 interface Purchase {
   txp: Txp;
   /** As it is stored before it is paid. */
-  card: GiftCard;
+  giftData: GiftCard;
   /** In the currency of the card. */
   totalDiscount: number;
   /** What the service adds for its own costs, in base units. */
@@ -198,8 +198,8 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     const txp = await this.createPayment(wallet, invoice, amountUnitStr);
     if (!isLatest()) return;
     const invoiceFee = invoice.minerFees?.[wallet.coin.toUpperCase()]?.totalFee ?? 0;
-    const card = toGiftCard(cardConfig, request, order, invoice);
-    this.purchase.set({ txp, card, totalDiscount: order.totalDiscount ?? 0, invoiceFee });
+    const giftData = toGiftCard(cardConfig, request, order, invoice);
+    this.purchase.set({ txp, giftData, totalDiscount: order.totalDiscount ?? 0, invoiceFee });
     if (this.isHighFee(amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
   }
 
@@ -245,16 +245,16 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     invoice: Invoice,
     amountUnitStr: string,
   ): Promise<Txp> {
-    const request = await this.step(
+    const payProDetails = await this.step(
       this.translate.instant('Error in Payment Protocol'),
       this.fetchRequest(wallet, invoice),
     );
-    if (!request) throw this.notEnabled();
+    if (!payProDetails) throw this.notEnabled();
     this.onGoingProcess.set('loadingTxInfo');
     const text = this.translate.instant('{{amountUnitStr}} Gift Card');
     return this.step(
       this.translate.instant('Could not create transaction'),
-      this.createTx(wallet, request, {
+      this.createTx(wallet, payProDetails, {
         message: this.memoFor(wallet, this.replaceParameters.replace(text, { amountUnitStr })),
         customData: { giftCardName: this.cardName(), service: 'giftcards' },
         bchPrefix: false,
@@ -274,7 +274,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       return;
     }
     await this.payOnce(
-      async () => (await this.pay(wallet, purchase)) && this.redeemGiftCard(purchase.card),
+      async () => (await this.pay(wallet, purchase)) && this.redeemGiftCard(purchase.giftData),
     );
   }
 
@@ -286,7 +286,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       }
       this.onGoingProcess.set('sendingTx');
       // Before any money moves: without its key, a card that was paid is lost.
-      await this.giftCards.saveGiftCard(purchase.card);
+      await this.giftCards.saveGiftCard(purchase.giftData);
       this.hideSlideButton.set(wallet.isPrivKeyEncrypted);
       await this.walletProvider.publishAndSign(wallet, purchase.txp);
       return true;
@@ -299,15 +299,15 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   private async wasBought(): Promise<boolean> {
     if (!this.unsettled) return false;
     const { wallet, purchase } = this.unsettled;
-    const { txp, card } = purchase;
-    const state = await this.cancelPayment(wallet, txp, card);
+    const { txp, giftData } = purchase;
+    const state = await this.cancelPayment(wallet, txp, giftData);
     if (!state) throw new Error(this.translate.instant('Could not get the invoice'));
     this.unsettled = undefined;
     if (state === 'unpaid') {
-      await this.forget(card);
+      await this.forget(giftData);
       return false;
     }
-    await this.payOnce(() => this.redeemGiftCard(card));
+    await this.payOnce(() => this.redeemGiftCard(giftData));
     return true;
   }
 
@@ -317,13 +317,13 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     wallet: Wallet,
     purchase: Purchase,
   ): Promise<boolean> {
-    const { txp, card } = purchase;
+    const { txp, giftData } = purchase;
     const { message = '' } = Object(error) as Partial<Error>;
     // Nothing was published yet, so that the same payment can be confirmed again.
     const isRefused = isCancelled(error) || ['NO_PASSWORD', 'WRONG_PASSWORD'].includes(message);
-    const state = isRefused ? 'unpaid' : await this.cancelPayment(wallet, txp, card);
+    const state = isRefused ? 'unpaid' : await this.cancelPayment(wallet, txp, giftData);
     if (state === 'paid') return true;
-    if (state === 'unpaid') await this.forget(card);
+    if (state === 'unpaid') await this.forget(giftData);
     else this.unsettled = { wallet, purchase };
     if (!isRefused) this.resetValues();
     this.hideSlideButton.set(false);

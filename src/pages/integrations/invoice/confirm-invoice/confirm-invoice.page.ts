@@ -210,10 +210,13 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
       this.onGoingProcess.set('creatingTx');
       if (await this.wasPaid()) return true;
       title = this.translate.instant('Error in Payment Protocol');
-      const request = await this.requestPayment(wallet, amount);
+      const payProDetails = await this.requestPayment(wallet, amount);
       title = this.translate.instant('Could not create transaction');
       this.onGoingProcess.set('creatingTx');
-      txp = await this.createTx(wallet, request, { message: this.message(), bchPrefix: true });
+      txp = await this.createTx(wallet, payProDetails, {
+        message: this.message(),
+        bchPrefix: true,
+      });
     } catch (error) {
       this.resetValues();
       this.showErrorInfoSheet(error, title);
@@ -231,16 +234,16 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
 
   /** What to pay now, if that isn't more than is shown. */
   private async requestPayment(wallet: Wallet, most: number): Promise<PayProDetails> {
-    const request = await this.fetchRequest(wallet, this.invoiceData());
-    if (!request) {
+    const payProDetails = await this.fetchRequest(wallet, this.invoiceData());
+    if (!payProDetails) {
       throw new Error(this.translate.instant('Purchases with this cryptocurrency are not enabled'));
     }
-    if (request.amount > most) {
+    if (payProDetails.amount > most) {
       throw new Error(
         this.translate.instant('The amount has changed. Please open the invoice again.'),
       );
     }
-    return request;
+    return payProDetails;
   }
 
   /** Why a payment that was created isn't made. */

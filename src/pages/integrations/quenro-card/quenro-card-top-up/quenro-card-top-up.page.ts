@@ -240,15 +240,15 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
   }
 
   private async createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
-    const request = await this.step(
+    const payProDetails = await this.step(
       this.translate.instant('Error in Payment Protocol'),
       this.fetchRequest(wallet, invoice),
     );
-    if (!request) throw this.notEnabled();
+    if (!payProDetails) throw this.notEnabled();
     this.onGoingProcess.set('loadingTxInfo');
     return this.step(
       this.translate.instant('Could not create transaction'),
-      this.createTx(wallet, request, {
+      this.createTx(wallet, payProDetails, {
         message: this.memoFor(wallet, `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`),
         customData: { service: 'debitcard' },
         bchPrefix: false,
