@@ -136,7 +136,6 @@ it('asks for the pairs again after a failure', async () => {
   open();
   await vi.waitFor(() => expect(page.topCoins()).toHaveLength(1));
   getPairs = () => Promise.resolve(PAIRS);
-  await page.loadTopCoins();
   await page.selectCoin(page.topCoins()[0]);
   expect(push).toHaveBeenLastCalledWith('DatafeedPage', {
     coin: page.topCoins()[0],
@@ -150,7 +149,8 @@ it('opens the coin that was tapped last, once its pairs are there', async () => 
     { ...coin('ETH'), CurrencyId: 3 },
   ];
   let answer!: (pairs: object[]) => void;
-  getPairs = () => new Promise((resolve) => (answer = resolve));
+  const pairs = new Promise<object[]>((resolve) => (answer = resolve));
+  getPairs = () => pairs;
   push.mockClear();
   open();
   await vi.waitFor(() => expect(page.topCoins()).toHaveLength(2));

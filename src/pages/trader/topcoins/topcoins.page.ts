@@ -147,8 +147,7 @@ export class TopcoinsPage implements OnDestroy {
     return this.received().map((coin) => withPrice(coin, rate));
   });
   readonly items = computed(() => this.applyFilter());
-  /** Nothing after a failure. */
-  private pairs?: Promise<TradingPair[]>;
+  private pairs?: TradingPair[];
   /** Tapped, but not open yet. */
   private selected?: TopCoin;
 
@@ -189,7 +188,6 @@ export class TopcoinsPage implements OnDestroy {
     try {
       this.updateTopCoinsFromList(await this.trader.getTopCoins());
       this.unreachable.set(false);
-      if (!this.pairs) void this.loadPairs();
     } catch (error) {
       this.logger.error('Could not load the top coins:', error);
       this.unreachable.set(true);
@@ -214,21 +212,20 @@ export class TopcoinsPage implements OnDestroy {
 
   private async loadPairs(): Promise<void> {
     try {
-      this.pairs = this.trader.getPairs();
-      await this.pairs;
+      this.pairs = await this.trader.getPairs();
     } catch (error) {
       this.logger.error('Could not load the trading pairs:', error);
-      this.pairs = undefined;
     }
   }
 
   async selectCoin(coin: TopCoin): Promise<void> {
     this.selected = coin;
-    const pairs = (await this.pairs?.catch(() => undefined)) ?? [];
+    // The first request may have failed, or hang.
+    if (!this.pairs) await this.loadPairs();
     // Meanwhile the user may have tapped another coin, or gone elsewhere.
     if (this.selected !== coin || this.refreshing?.closed) return;
     this.selected = undefined;
-    const validPairs = pairs.filter(
+    const validPairs = (this.pairs ?? []).filter(
       ({ BaseAssetCurrencyId }) => BaseAssetCurrencyId === coin.CurrencyId,
     );
     await this.stack.push('DatafeedPage', { coin, validPairs });
