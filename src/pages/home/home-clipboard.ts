@@ -112,7 +112,7 @@ export class HomeClipboard implements OnDestroy {
       // The clipboard may hold another request by now.
       if (this.detailed !== data) return;
       this.payProDetailsData.set(answer.details);
-      this.countDown.start(answer.expires);
+      this.countDown.paymentTimeControl(answer.expires);
     } catch (error) {
       const failed = isInvoice ? 'Error in Fetching Invoice' : 'Error in Payment Protocol';
       this.logger.warn(failed, error);

@@ -36,12 +36,19 @@ export class RecipientCheck {
 
   /** Ends when the user has closed it. */
   explainRefusal(wallet: Wallet, text: string): Promise<void> {
+    return this.checkIfLegacy(wallet, text)
+      ? this.showLegacyAddrMessage(text)
+      : this.showErrorMessage();
+  }
+
+  /** Whether it is an address of early Bitcoin Cash, which looks like one of Bitcoin. */
+  private checkIfLegacy({ coin, network }: Wallet, text: string): boolean {
     const address = this.addresses.extractAddress(text);
-    const isLegacyAddress =
-      wallet.coin === 'bch' &&
+    return (
+      coin === 'bch' &&
       this.incomingData.isValidBitcoinCashLegacyAddress(address) &&
-      this.recognize(address)?.network === wallet.network;
-    return isLegacyAddress ? this.showLegacyAddrMessage(text) : this.showErrorMessage();
+      this.recognize(address)?.network === network
+    );
   }
 
   private recognize(text: string): CoinAndNetwork | undefined {

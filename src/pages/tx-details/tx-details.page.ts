@@ -114,6 +114,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   private readonly walletProvider = inject(WalletProvider);
 
   protected readonly lowAmountHelp = env.lowAmountHelp;
+  protected readonly unconfirmedHelp = env.unconfirmedHelp;
   protected wallet!: Wallet;
   protected isShared = false;
   protected readonly btx = signal<TxHistoryItem | undefined>(undefined);
@@ -330,11 +331,11 @@ export class TxDetailsPage implements OnInit, OnDestroy {
 
   protected viewOnBlockchain(): void {
     const { coin, network } = this.wallet;
-    const explorer = this.config.getDefaults().blockExplorerUrl[coin];
+    const blockexplorerUrl = this.config.getDefaults().blockExplorerUrl[coin];
     const url =
       coin === 'nvx'
-        ? `http://${explorer}TX?loading=true&TX=${this.txid()}`
-        : `https://${explorer}${network === 'testnet' ? 'testnet' : 'mainnet'}/tx/${this.txid()}`;
+        ? `http://${blockexplorerUrl}TX?loading=true&TX=${this.txid()}`
+        : `https://${blockexplorerUrl}${network === 'testnet' ? 'testnet' : 'mainnet'}/tx/${this.txid()}`;
     const message = this.translate.instant('View Transaction on Scryline');
     this.open(url, message, this.translate.instant('Open Scryline'));
   }
@@ -345,11 +346,11 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     this.open(this.lowAmountHelp, message, this.translate.instant('Open'));
   }
 
-  protected openUnconfirmedHelp(): void {
+  protected openExternalLink(url: string): void {
     const message = this.translate.instant(
       'Help and support information is available at the website.',
     );
-    this.open(env.unconfirmedHelp, message, this.translate.instant('Open'));
+    this.open(url, message, this.translate.instant('Open'));
   }
 
   private open(url: string, message: string, okText: string): void {

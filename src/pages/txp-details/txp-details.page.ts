@@ -124,11 +124,11 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   protected readonly loading = signal(false);
   protected readonly hideSlideButton = signal(false);
-  protected readonly countdown = new ExpiryCountdown();
+  protected readonly countDown = new ExpiryCountdown();
   /** The merchant told nothing of the payment request. */
   private readonly isRequestLost = signal(false);
   protected readonly paymentExpired = computed(
-    () => this.isRequestLost() || this.countdown.expired(),
+    () => this.isRequestLost() || this.countDown.expired(),
   );
 
   private readonly config = inject(ConfigProvider);
@@ -177,7 +177,10 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     const tx = { ...this.tx() };
     this.wallet = tx.wallet ?? this.profile.getWallet(tx.walletId)!;
     this.isShared = this.wallet.credentials.n > 1;
-    this.txp.set({ ...this.txFormat.processTx(this.wallet.coin, tx), ...this.feeValues(tx) });
+    this.txp.set({
+      ...this.txFormat.processTx(this.wallet.coin, tx),
+      ...this.displayFeeValues(tx),
+    });
     this.applyButtonText();
     this.events.subscribe('twsEvent', this.onTwsEvent);
     if (tx.payProUrl) void this.checkPaypro(tx.payProUrl);
@@ -185,12 +188,12 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   ngOnDestroy(): void {
     this.events.unsubscribe('twsEvent', this.onTwsEvent);
-    this.countdown.stop();
+    this.countDown.stop();
   }
 
   protected readonly toTime = Date.parse;
 
-  private feeValues({ amount, fee, feeLevel = '' }: Txp) {
+  private displayFeeValues({ amount, fee, feeLevel = '' }: Txp) {
     return {
       feeFiatStr: this.txFormat.formatAlternativeStr(this.wallet.coin, fee),
       feeRateStr: `${((fee / (amount + fee)) * 100).toFixed(2)}%`,
@@ -214,7 +217,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       if (!paypro) throw new Error('The merchant does not take this coin');
       if (this.destroyRef.destroyed) return;
       this.txp.update((txp) => ({ ...txp, paypro }));
-      this.countdown.start(paypro.expires);
+      this.countDown.paymentTimeControl(paypro.expires);
     } catch (error) {
       this.logger.warn('Error in Payment Protocol:', error);
       if (this.destroyRef.destroyed) return;

@@ -139,7 +139,8 @@ export class ConfirmPage extends PaymentApproval {
       void this.refuseAddress();
       return;
     }
-    this.chooseWallet(this.tx()!);
+    this.setWalletSelector(this.tx()!);
+    this.afterWalletSelectorSet();
     void this.findPaidWallet(this.tx()!);
   }
 
@@ -231,14 +232,17 @@ export class ConfirmPage extends PaymentApproval {
 
   // Who pays
 
-  private chooseWallet({ coin, network }: PaymentRecord): void {
+  /** Within a wallet, that one pays if it can. */
+  private setWalletSelector({ coin, network }: PaymentRecord): void {
     const parent = this.getParentWallet();
-    if (parent?.coin === coin && parent.network === network) {
-      this.onWalletSelect(parent);
-      return;
-    }
     const filter = { onlyComplete: true, hasFunds: true, coin, network };
-    this.wallets = this.profileProvider.getWallets(filter);
+    this.wallets =
+      parent?.coin === coin && parent.network === network
+        ? [parent]
+        : this.profileProvider.getWallets(filter);
+  }
+
+  private afterWalletSelectorSet(): void {
     if (this.wallets.length > 1) this.showWallets();
     else if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
   }
@@ -252,7 +256,7 @@ export class ConfirmPage extends PaymentApproval {
   private async setWallet(tx: PaymentRecord, wallet: Wallet): Promise<void> {
     this.wallet = wallet;
     void this.setAddress(wallet);
-    if (tx.paypro) this.countdown.start(tx.paypro.expires);
+    if (tx.paypro) this.countDown.paymentTimeControl(tx.paypro.expires);
     try {
       await this.updateTx(tx, wallet);
     } catch (error) {

@@ -7,7 +7,7 @@ export class ExpiryCountdown {
   /** Seconds. Below 0 it is too late. Nothing for a request that stays open. */
   private readonly left = signal<number | undefined>(undefined);
   private expiry = NaN;
-  private countDown?: number;
+  private timer?: number;
 
   readonly expired = computed(() => (this.left() ?? 0) < 0);
   /** "04:07". */
@@ -18,20 +18,20 @@ export class ExpiryCountdown {
   });
 
   /** @param expires any date and time. */
-  start(expires?: string | number): void {
+  paymentTimeControl(expires?: string | number): void {
     this.stop();
     this.expiry = Math.floor(new Date(expires ?? NaN).getTime() / 1000);
-    this.countDown = window.setInterval(() => this.update(), 1000);
-    this.update();
+    this.timer = window.setInterval(() => this.setExpirationTime(), 1000);
+    this.setExpirationTime();
   }
 
-  update(): void {
+  setExpirationTime(): void {
     const left = this.expiry - Math.floor(Date.now() / 1000);
     this.left.set(Number.isNaN(left) ? undefined : left);
     if (this.expired()) this.stop();
   }
 
   stop(): void {
-    clearInterval(this.countDown);
+    clearInterval(this.timer);
   }
 }

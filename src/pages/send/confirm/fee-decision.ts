@@ -230,28 +230,36 @@ export abstract class FeeDecision extends PaymentPage {
   }
 
   /** Tells that the fee comes off the balance, and what can't be sent. */
-  private showSendMaxWarning({ coin }: Wallet, info: SendMaxInfo): void {
-    const { unitToSatoshi, unitDecimals } = this.config.getCoinOpts()[coin];
-    const toCoins = (units: number) => decimalText(units / unitToSatoshi, 0, unitDecimals)!;
+  private showSendMaxWarning(wallet: Wallet, info: SendMaxInfo): void {
+    const coin = wallet.coin.toUpperCase();
+    const sheet = this.sheets.createInfoSheet('miner-fee-notice', {
+      coinName: CoinName[coin],
+      fee: this.toCoins(wallet, info.fee),
+      coin,
+      msg: this.verifyExcludedUtxos(wallet, info),
+    });
+    void sheet.present();
+  }
+
+  private verifyExcludedUtxos(wallet: Wallet, info: SendMaxInfo): string {
     const excluded = [
       info.utxosBelowFee > 0 && EXCLUDED.belowFee,
       info.utxosAboveMaxSize > 0 && EXCLUDED.aboveMaxSize,
     ];
     const params = {
-      coin: coin.toUpperCase(),
-      amountBelowFeeStr: toCoins(info.amountBelowFee),
-      amountAboveMaxSizeStr: toCoins(info.amountAboveMaxSize),
+      coin: wallet.coin.toUpperCase(),
+      amountBelowFeeStr: this.toCoins(wallet, info.amountBelowFee),
+      amountAboveMaxSizeStr: this.toCoins(wallet, info.amountAboveMaxSize),
     };
-    const texts = excluded
+    return excluded
       .filter((text) => text !== false)
-      .map((text) => this.replaceParameters.replace(this.translate.instant(text), params));
-    const sheet = this.sheets.createInfoSheet('miner-fee-notice', {
-      coinName: CoinName[params.coin],
-      fee: toCoins(info.fee),
-      coin: params.coin,
-      msg: texts.join('\n'),
-    });
-    void sheet.present();
+      .map((text) => this.replaceParameters.replace(this.translate.instant(text), params))
+      .join('\n');
+  }
+
+  private toCoins({ coin }: Wallet, units: number): string {
+    const { unitToSatoshi, unitDecimals } = this.config.getCoinOpts()[coin];
+    return decimalText(units / unitToSatoshi, 0, unitDecimals)!;
   }
 }
 

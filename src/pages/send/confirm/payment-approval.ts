@@ -57,7 +57,7 @@ export abstract class PaymentApproval extends FeeDecision {
 
   private refuseIfExpired(): void {
     // Its timer may have stood still while the phone slept.
-    this.countdown.update();
+    this.countDown.setExpirationTime();
     if (!this.paymentExpired()) return;
     throw new Error(this.translate.instant('This bitcoin payment request has expired.'));
   }

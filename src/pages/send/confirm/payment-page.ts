@@ -41,9 +41,9 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   /** While the user chooses the wallet. */
   readonly isOpenSelector = signal(false);
 
-  protected readonly countdown = new ExpiryCountdown();
-  readonly paymentExpired = this.countdown.expired;
-  readonly remainingTimeStr = this.countdown.remaining;
+  protected readonly countDown = new ExpiryCountdown();
+  readonly paymentExpired = this.countDown.expired;
+  readonly remainingTimeStr = this.countDown.remaining;
 
   protected readonly logger = inject(Logger);
   protected readonly config = inject(ConfigProvider);
@@ -94,23 +94,28 @@ export abstract class PaymentPage extends WalletTabsChild implements OnDestroy {
   }
 
   ngOnDestroy(): void {
-    this.countdown.stop();
+    this.countDown.stop();
   }
 
   // The wallet
 
   /** Lets the user choose one of `wallets`. */
-  showWallets(title = this.translate.instant('Send from')): void {
+  showWallets(walletSelectorTitle = this.translate.instant('Send from')): void {
     if (this.isOpenSelector()) return;
     this.isOpenSelector.set(true);
     const selectedWalletId = this.wallet?.credentials.walletId ?? null;
-    const { wallets } = this;
-    const selector = this.sheets.createWalletSelector({ wallets, selectedWalletId, title });
-    selector.onDidDismiss((wallet) => {
-      this.isOpenSelector.set(false);
-      if (wallet) this.onWalletSelect(wallet);
+    const selector = this.sheets.createWalletSelector({
+      wallets: this.wallets,
+      selectedWalletId,
+      title: walletSelectorTitle,
     });
+    selector.onDidDismiss((wallet) => this.onSelectWalletEvent(wallet));
     void selector.present();
+  }
+
+  private onSelectWalletEvent(wallet?: Wallet): void {
+    this.isOpenSelector.set(false);
+    if (wallet) this.onWalletSelect(wallet);
   }
 
   abstract onWalletSelect(wallet: Wallet): void;

@@ -102,7 +102,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
 
   override ngOnInit(): void {
     super.ngOnInit();
-    this.countdown.start(this.invoiceData().expirationTime);
+    this.countDown.paymentTimeControl(this.invoiceData().expirationTime);
     this.logger.info('Loaded: ConfirmInvoicePage');
   }
 
@@ -249,7 +249,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   /** Why a payment that was created isn't made. */
   private refusalOf({ amount, fee }: Txp, shownFee: number): string | undefined {
     // Its timer may have stood still while the phone slept.
-    this.countdown.update();
+    this.countDown.setExpirationTime();
     if (this.paymentExpired()) {
       return this.translate.instant('This invoice payment request has expired.');
     }

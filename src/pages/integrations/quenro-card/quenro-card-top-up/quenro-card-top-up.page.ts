@@ -172,7 +172,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
         this.onGoingProcess.set('loadingTxInfo');
         const invoice = await this.createInvoice(wallet, parsed);
         if (!isLatest()) return;
-        this.countdown.start(invoice.expirationTime);
+        this.countDown.paymentTimeControl(invoice.expirationTime);
 
         goOn = () => undefined;
         const txp = await this.createTopUp(wallet, invoice);
@@ -274,7 +274,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
       return false;
     }
     // Its timer may have stood still while the phone slept.
-    this.countdown.update();
+    this.countDown.setExpirationTime();
     if (this.paymentExpired()) {
       const text = this.translate.instant('This invoice payment request has expired.');
       this.showErrorInfoSheet(new Error(text));

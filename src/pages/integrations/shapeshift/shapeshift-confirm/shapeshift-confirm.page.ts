@@ -273,7 +273,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     };
     const offer = await this.ask<ShiftOffer>((done) => this.shapeshift.sendamount(data, done));
     const expiration = toNumber(offer.expiration);
-    this.countdown.start(expiration > MOST_SECONDS ? expiration : expiration * 1000);
+    this.countDown.paymentTimeControl(expiration > MOST_SECONDS ? expiration : expiration * 1000);
     return offer;
   }
 
@@ -328,7 +328,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       return;
     }
     // Its timer may have stood still while the phone slept.
-    this.countdown.update();
+    this.countDown.setExpirationTime();
     if (this.paymentExpired()) {
       const text = this.translate.instant('This offer has expired. Please try again.');
       await this.showErrorAndBack(text);
