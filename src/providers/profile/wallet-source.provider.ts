@@ -138,7 +138,7 @@ export class WalletSource {
   }
 
   /** Finds every wallet that the service has for a phrase or an extended private key. */
-  find(
+  serverAssistedImport(
     secret: { words: string } | { xPrivKey: string },
     opts: Partial<CreateWalletOpts>,
   ): Promise<{ key: Key; walletClients: Client[] }> {

@@ -22,10 +22,10 @@ export class PriceChart {
   private readonly canvas = viewChild.required<ElementRef<HTMLCanvasElement>>('canvas');
 
   constructor() {
-    afterRenderEffect(() => this.draw());
+    afterRenderEffect(() => this.drawCanvas());
   }
 
-  private draw(): void {
+  private drawCanvas(): void {
     const context = this.canvas().nativeElement.getContext('2d')!;
     context.clearRect(0, 0, WIDTH, HEIGHT);
     const points = placePoints(this.rates());
