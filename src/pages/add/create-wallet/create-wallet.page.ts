@@ -124,7 +124,7 @@ export class CreateWalletPage implements OnInit {
   protected readonly icon = walletOutline;
   protected readonly singleAddressHelp = env.singleAddressHelp;
   protected readonly showAdvOpts = signal(false);
-  protected readonly isUtxoCoin = computed(() => this.coin().toUpperCase() in UTXO_COINS);
+  protected readonly checkIfUtxoCoin = computed(() => this.coin().toUpperCase() in UTXO_COINS);
   protected readonly velkers = countUp(2, this.defaults.limits.totalVelkers);
   protected readonly signatures = computed(() =>
     countUp(1, VELKER_PAIR_LIMITS[this.values().totalVelkers]),
@@ -189,7 +189,7 @@ export class CreateWalletPage implements OnInit {
       myName: this.isShared() ? values.myName : undefined,
       networkName: values.testnetEnabled ? 'testnet' : 'livenet',
       twsurl: values.twsURL,
-      singleAddress: !this.isUtxoCoin() || values.singleAddress,
+      singleAddress: !this.checkIfUtxoCoin() || values.singleAddress,
       coin,
       ...keyOptions,
     });
