@@ -1,4 +1,4 @@
-import { inject } from '@angular/core';
+import { inject, signal } from '@angular/core';
 import type { Client, Credentials } from 'wallet-client';
 import { withSignalFields } from '../../models/signal-fields';
 import { READ_ONLY, type Wallet, type WalletGroup, toWallet } from '../../models/wallet';
@@ -150,7 +150,9 @@ export abstract class BoundWallets {
       },
       canAddNewAccount: this.checkAccountCreation(credentials),
       needsBackup,
-      walletGroupName: group.name,
+      get walletGroupName() {
+        return group.name;
+      },
       ...this.readSettings(credentials),
       order: order === undefined ? undefined : Number(order),
       hidden: hidden === true,
@@ -178,10 +180,18 @@ export abstract class BoundWallets {
   private groupOf(keyId?: string): WalletGroup {
     const known = this.getWalletGroup(keyId);
     if (known) return known;
-    const keyed = [...this.walletsGroups.keys()].filter((id) => id !== READ_ONLY);
-    const { keys } = this;
+    const { keys, walletsGroups } = this;
+    const givenName = signal('');
     const fields: WalletGroup = {
-      name: keyId ? `GROUP ${keyed.length + 1}` : 'Read Only Wallets',
+      get name() {
+        if (!keyId) return 'Read Only Wallets';
+        // Counted anew each time, as keys before it may go. The next one would bear the same name.
+        const keyIds = [...walletsGroups.keys()].filter((id) => id !== READ_ONLY);
+        return givenName() || `GROUP ${keyIds.indexOf(keyId) + 1}`;
+      },
+      set name(name) {
+        givenName.set(name);
+      },
       get isPrivKeyEncrypted() {
         return keys.isPrivKeyEncrypted(keyId);
       },

@@ -127,6 +127,17 @@ describe('ProfileProvider', () => {
     expect(profiles.getWallet('a1')).toMatchObject({ balanceHidden: false, cachedStatus: {} });
   });
 
+  it('never calls two keys by the same name', async () => {
+    await start(credentialsOf(a, 'a1'), credentialsOf(b, 'b1'));
+    await profiles.deleteWalletClient(profiles.getWallet('a1')!);
+    profiles.walletsGroups.delete(a.id);
+    const key = TestBed.inject(TwcProvider).getKey().create();
+    const credentials = credentialsOf(key, 'c1');
+    await profiles.importFile(JSON.stringify({ credentials, key: key.toObj() }));
+    const names = [...profiles.walletsGroups.values()].map(({ name }) => name);
+    expect(names).toEqual(['GROUP 1', 'GROUP 2']);
+  });
+
   it('binds wallets although what is kept beside them is unreadable', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
     const reads = ['getWalletOrder', 'getWalletGroupName', 'getHideWalletFlag'] as const;
