@@ -44,7 +44,7 @@ test('a payment is explained, and keeps the memo that is written on it', async (
   await expect(memo).toHaveValue('Birthday');
   expect(errors.splice(0)).not.toEqual([]);
 
-  await control(services, '/faults', []);
+  await control(services, '/faults', [{ path: '/editTxNote', delay: 2000 }]);
   await memo.focus();
   await details.locator('ion-back-button').click();
   const row = page.locator('page-wallet-details history-row');

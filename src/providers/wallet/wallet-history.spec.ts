@@ -1,4 +1,4 @@
-import type { HistoryEntry } from 'wallet-client';
+import type { HistoryEntry, TxNote } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
@@ -138,6 +138,18 @@ it('asks again if something happened meanwhile', async () => {
   await wallets.fetchTxHistory(wallet);
   await wallets.fetchTxHistory(wallet);
   expect(pages).toHaveLength(3);
+});
+
+it('keeps a note that is written while the history is fetched', async () => {
+  serve(['new 0', 'old 12']);
+  await fetched();
+  const note = { txid: 'old', body: 'Rent', editedOn: 2 } as TxNote;
+  vi.spyOn(wallet, 'getTxNotes').mockImplementation((_opts, done) => {
+    wallet.completeHistory = wallet.completeHistory!.map((entry) => ({ ...entry, note }));
+    done(null, [{ ...note, body: 'Earlier', editedOn: 1 }]);
+  });
+  await fetched();
+  expect(wallet.completeHistory).toMatchObject([{ note }, { note }]);
 });
 
 it('keeps notes and old entries over a restart, until the history is cleared', async () => {

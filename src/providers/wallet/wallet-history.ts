@@ -111,7 +111,7 @@ export class WalletHistory {
     limitTx?: string,
   ): Promise<TxHistoryItem[] | undefined> {
     this.logger.debug('Updating Transaction History for', wallet.name);
-    const saved = await this.getSavedTxs(wallet);
+    const saved = keepNewNotes(wallet, await this.getSavedTxs(wallet));
     const kept = removeAndMarkSoftConfirmedTx(saved);
     this.report(wallet, [], saved);
     wallet.completeHistory = saved;
@@ -121,7 +121,8 @@ export class WalletHistory {
     const found = limitTx ? findTx([...fetched, ...saved], limitTx) : undefined;
     // Of two entries of one transaction, the newer one holds.
     const merged = uniqueByTxid([...(found ? [found] : fetched), ...kept]);
-    const history = kept.length ? await this.addNotes(wallet, merged, kept[0].time) : merged;
+    const noted = kept.length ? await this.addNotes(wallet, merged, kept[0].time) : merged;
+    const history = keepNewNotes(wallet, noted);
     this.markLowAmounts(wallet, history);
     if (found) {
       this.logger.debug('Tx history read until limitTx:', limitTx);
@@ -249,6 +250,15 @@ export class WalletHistory {
 
 function isHistoryCached({ completeHistory, completeHistoryIsValid }: Wallet): boolean {
   return !!completeHistory && !!completeHistoryIsValid;
+}
+
+/** What was written while the entries were on their way shows already, and must stay. */
+function keepNewNotes({ completeHistory = [] }: Wallet, entries: TxHistoryItem[]): TxHistoryItem[] {
+  const shown = new Map(completeHistory.map(({ txid, note }) => [txid, note]));
+  return entries.map((entry) => {
+    const note = shown.get(entry.txid);
+    return note && note.editedOn > (entry.note?.editedOn ?? 0) ? { ...entry, note } : entry;
+  });
 }
 
 /** Drops what may still change. */
