@@ -293,10 +293,11 @@ test('a payment request is signed before it expires, or not at all', async ({
   const request = { amount: 150_000, toAddress: PAYEE, network: 'livenet', memo: 'Thank you' };
   await page.route(payProUrl, (route) =>
     route.fulfill({
-      json: { ...request, expires: new Date(Date.now() + 5000).toISOString() },
+      json: { ...request, expires: new Date(Date.now() + 300_000).toISOString() },
       headers: { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' },
     }),
   );
+  await page.clock.install();
   await start(page);
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
@@ -306,8 +307,9 @@ test('a payment request is signed before it expires, or not at all', async ({
   await page.getByText('Order 12').click();
   const details = page.locator('page-txp-details');
   const accept = details.getByRole('button', { name: 'Click to send' });
-  await expect(details).toContainText(/Expires\s*00:0\d\s*Merchant Message\s*Thank you/);
+  await expect(details).toContainText(/Expires\s*0\d:\d\d\s*Merchant Message\s*Thank you/);
   await expect(accept).toBeVisible();
+  await page.clock.fastForward('05:00');
   await expect(details).toContainText(/Expired\s*now/);
   await expect(accept).toHaveCount(0);
   await details.getByRole('button', { name: 'Close' }).click();
