@@ -328,9 +328,12 @@ export class IncomingDataProvider extends TextRecognition {
       this.goSend(address, redirParams.amount, '', coin);
     } else {
       const showBalance = coin !== 'eth' || !!redirParams?.showBalance;
-      const params = { toAddress: address, coin: redirParams?.coin ?? coin, showBalance };
-      this.goTo({ name: 'AmountPage', params });
+      this.goToAmountPage(address, redirParams?.coin ?? coin, showBalance);
     }
+  }
+
+  private goToAmountPage(toAddress: string, coin: string, showBalance: boolean): void {
+    this.goTo({ name: 'AmountPage', params: { toAddress, coin, showBalance } });
   }
 
   private goSend(
@@ -424,7 +427,7 @@ export class IncomingDataProvider extends TextRecognition {
   private followChoice(redirTo: MenuResult['redirTo'], value: string, coin: string): void {
     switch (redirTo) {
       case 'AmountPage':
-        this.goTo({ name: 'AmountPage', params: { toAddress: value, coin, showBalance: false } });
+        this.goToAmountPage(value, coin, false);
         break;
       case 'AddressBookPage':
         this.goTo({ name: 'AddressbookAddPage', params: { addressbookEntry: value } });

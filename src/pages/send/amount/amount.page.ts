@@ -229,7 +229,14 @@ export class AmountPage extends AmountEntry implements OnInit {
 
   /** Tells the user why not, or what the card costs on top. */
   private isFitForCard(card: CardConfig, skipActivationFeeAlert: boolean): boolean {
-    const { currency, displayName, minAmount, maxAmount } = card;
+    if (!this.validateGiftCardAmount(card)) return false;
+    const fee = getActivationFee(this.value(), card);
+    if (!fee || skipActivationFeeAlert) return true;
+    this.alertActivationFeeIncluded(card, fee);
+    return false;
+  }
+
+  private validateGiftCardAmount({ currency, minAmount, maxAmount }: CardConfig): boolean {
     const amount = this.value();
     if (minAmount && amount < minAmount) {
       const params = { minAmount, currency };
@@ -241,15 +248,16 @@ export class AmountPage extends AmountEntry implements OnInit {
       void this.sheets.createInfoSheet('above-maximum-gift-card-amount', params).present();
       return false;
     }
-    const fee = getActivationFee(amount, card);
-    if (!fee || skipActivationFeeAlert) return true;
+    return true;
+  }
+
+  private alertActivationFeeIncluded({ currency, displayName }: CardConfig, fee: number): void {
     const params = { displayName, fee, currency };
     const sheet = this.sheets.createInfoSheet('activation-fee-included', params);
     sheet.onDidDismiss((isAccepted) => {
       if (isAccepted) this.finish({ skipActivationFeeAlert: true });
     });
     void sheet.present();
-    return false;
   }
 
   private handleKeyboardEvent(event: KeyboardEvent): void {

@@ -104,7 +104,7 @@ export class MultiSendPage extends WalletTabsChild {
     this.events.unsubscribe('addRecipient', this.addRecipientHandler);
   }
 
-  protected async enter(typed: string): Promise<void> {
+  protected async processInput(typed: string): Promise<void> {
     this.search.set(typed);
     const text = typed.trim();
     if (!text) return;
@@ -198,7 +198,8 @@ export class MultiSendPage extends WalletTabsChild {
     };
   }
 
-  private readonly updateAddressHandler = ({ value }: { value: string }) => this.enter(value);
+  private readonly updateAddressHandler = ({ value }: { value: string }) =>
+    this.processInput(value);
 
   private readonly addRecipientHandler = (payment: TypedPayment): void => {
     const { toAddress = '', recipientType = '' } = payment;
