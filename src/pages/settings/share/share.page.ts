@@ -51,7 +51,7 @@ type App = keyof typeof TARGETS;
     </ion-header>
     <ion-content>
       <div class="state">
-        <img src="assets/img/tabs/chat.svg" alt="" />
+        <img src="assets/img/tabs/chat.svg" width="200" height="120" alt="" />
         <h2>{{ 'Share the love by inviting your friends.' | translate }}</h2>
       </div>
     </ion-content>
