@@ -84,6 +84,8 @@ export abstract class TradePage extends PaymentPage {
 
   abstract readonly kind: 'buy' | 'sell';
   protected abstract readonly texts: Texts;
+  /** What the money comes from, and then where it goes. */
+  protected abstract readonly choices: readonly ('method' | 'wallet')[];
 
   readonly amountUnitStr = signal('');
   /** Of one bitcoin. */

@@ -33,6 +33,7 @@ export class BuyCoinbasePage extends TradePage {
     total: 'Total to pay',
     confirm: 'Confirm purchase',
   };
+  protected override readonly choices = ['method', 'wallet'] as const;
 
   /** Bitcoin from the first choice of a wallet on, so that the fee is checked on what is bought. */
   private bitcoin?: string;

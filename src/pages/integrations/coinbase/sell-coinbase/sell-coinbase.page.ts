@@ -33,6 +33,7 @@ export class SellCoinbasePage extends TradePage {
     total: 'Total to receive',
     confirm: 'Confirm sale',
   };
+  protected override readonly choices = ['wallet', 'method'] as const;
 
   private readonly app = inject(AppProvider);
   /** Bitcoin on their way to the exchange. */
