@@ -161,8 +161,13 @@ async function openConfirm(page: Page, left?: number): Promise<void> {
     const page = ng.getComponent<Confirm>(element);
     page.countdown.start(Date.now() + left);
     page.withdrawalFee.set('0.00001');
-    page.prepared.set({ txp: { amount: 1_500_000, fee: 1_808 }, withdrawal: 61_803_770 });
-    page.fiat.set({ amount: 1452.62, fee: 1.75, total: 1454.37, withdrawal: 1445.35 });
+    page.prepared.set({ createdTx: { amount: 1_500_000, fee: 1_808 }, withdrawal: 61_803_770 });
+    page.fiat.set({
+      fiatAmount: 1452.62,
+      fiatFee: 1.75,
+      fiatTotalAmount: 1454.37,
+      fiatWithdrawal: 1445.35,
+    });
   }, left);
 }
 

@@ -39,8 +39,8 @@ import { toStatus } from '../shift-status';
 
 /** Amounts of a proposal that was made, in base units. */
 interface Prepared {
-  txp: Txp;
-  offer: ShiftOffer;
+  createdTx: Txp;
+  shapeInfo: ShiftOffer;
   withdrawal: number;
 }
 
@@ -95,18 +95,24 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   protected readonly texts = computed(() => {
     const prepared = this.prepared();
     if (!prepared) return undefined;
-    const { txp, withdrawal } = prepared;
+    const { createdTx, withdrawal } = prepared;
+    const { amount, fee } = createdTx;
     const [from, to] = [this.fromWallet()!.coin, this.toWallet()!.coin];
     return {
-      amount: this.txFormat.formatAmountStr(from, txp.amount)!,
-      fee: this.txFormat.formatAmountStr(from, txp.fee)!,
-      feeRate: `${this.getFeeRate(txp.amount, txp.fee).toFixed(2)}%`,
-      total: this.txFormat.formatAmountStr(from, txp.amount + txp.fee)!,
-      withdrawal: this.txFormat.formatAmountStr(to, withdrawal)!,
+      amountStr: this.txFormat.formatAmountStr(from, amount)!,
+      feeStr: this.txFormat.formatAmountStr(from, fee)!,
+      feeRatePerStr: `${this.getFeeRate(amount, fee).toFixed(2)}%`,
+      totalAmountStr: this.txFormat.formatAmountStr(from, amount + fee)!,
+      withdrawalStr: this.txFormat.formatAmountStr(to, withdrawal)!,
     };
   });
   /** In US dollars. 0 without rates. */
-  protected readonly fiat = signal({ amount: 0, fee: 0, total: 0, withdrawal: 0 });
+  protected readonly fiat = signal({
+    fiatAmount: 0,
+    fiatFee: 0,
+    fiatTotalAmount: 0,
+    fiatWithdrawal: 0,
+  });
   protected readonly currencyIsoCode = 'USD';
   /** What the service takes for the payout, in coins. */
   protected readonly withdrawalFee = signal('');
@@ -151,24 +157,24 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     try {
       if (!from || !to) throw new Error(this.translate.instant('No wallet found'));
       const market = await this.ask<MarketInfo>((done) =>
-        this.shapeshift.getMarketInfo(`${from.coin}_${to.coin}`, done),
+        this.shapeshift.getMarketInfo(this.getCoinPair(), done),
       );
       if (this.page.destroyed) return;
       this.rate = toNumber(market.rate);
       this.withdrawalFee.set(plain(market.minerFee));
-      const sendMax = this.useSendMax() ? await this.getSendMax(from) : undefined;
+      const sendMax = this.useSendMax() ? await this.getSendMaxInfo(from) : undefined;
       const amount = sendMax
         ? await this.limitSendMax(from, sendMax, market)
         : this.checkAmount(from, market);
 
       this.onGoingProcess.set('connectingShapeshift');
-      const offer = await this.createShift(from, to, amount);
-      const toAddress = this.toNewAddress(from, offer.deposit);
+      const shapeInfo = await this.createShift(from, to, amount);
+      const toAddress = this.getNewAddressFormat(shapeInfo.deposit, from.coin);
       title = this.translate.instant('Could not create transaction');
-      const txp = await this.createTx(from, toAddress, amount, sendMax);
-      const withdrawal = this.toUnits(to.coin, offer.withdrawalAmount);
+      const createdTx = await this.createTx(from, toAddress, amount, sendMax);
+      const withdrawal = this.toUnits(to.coin, shapeInfo.withdrawalAmount);
       this.onGoingProcess.clear();
-      this.prepared.set({ txp, offer, withdrawal });
+      this.prepared.set({ createdTx, shapeInfo, withdrawal });
       await this.setFiatTotalAmount(from.coin, to.coin);
     } catch (error) {
       await this.showErrorAndBack((error as Error).message, title);
@@ -196,7 +202,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     return this.toUnits(coin, amount);
   }
 
-  private async getSendMax(wallet: Wallet): Promise<SendMaxInfo> {
+  private async getSendMaxInfo(wallet: Wallet): Promise<SendMaxInfo> {
     this.onGoingProcess.set('calculatingSendMax');
     let info: SendMaxInfo;
     try {
@@ -265,16 +271,16 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     );
     this.accessToken = accessToken;
     const data = {
-      withdrawal: await this.getLegacyAddress(to),
-      returnAddress: await this.getLegacyAddress(from),
-      pair: `${from.coin}_${to.coin}`,
+      withdrawal: await this.getAddress(to),
+      returnAddress: await this.getAddress(from),
+      pair: this.getCoinPair(),
       token: accessToken,
       depositAmount: this.txFormat.satToUnit(amount, from.coin),
     };
-    const offer = await this.ask<ShiftOffer>((done) => this.shapeshift.sendamount(data, done));
-    const expiration = toNumber(offer.expiration);
+    const shapeInfo = await this.ask<ShiftOffer>((done) => this.shapeshift.sendamount(data, done));
+    const expiration = toNumber(shapeInfo.expiration);
     this.countDown.paymentTimeControl(expiration > MOST_SECONDS ? expiration : expiration * 1000);
-    return offer;
+    return shapeInfo;
   }
 
   private async createTx(
@@ -300,12 +306,14 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   }
 
   private async setFiatTotalAmount(from: CoinCode, to: CoinCode): Promise<void> {
-    const { txp, withdrawal } = this.prepared()!;
+    const { createdTx, withdrawal } = this.prepared()!;
     const toFiat = async (coin: CoinCode, units: number) =>
       Number((await this.txFormat.toFiat(coin, units, this.currencyIsoCode)) ?? 0);
-    const received = await toFiat(to, withdrawal);
-    const [amount, fee] = [await toFiat(from, txp.amount), await toFiat(from, txp.fee)];
-    this.fiat.set({ amount, fee, total: amount + fee, withdrawal: received });
+    const fiatWithdrawal = await toFiat(to, withdrawal);
+    const fiatAmount = await toFiat(from, createdTx.amount);
+    const fiatFee = await toFiat(from, createdTx.fee);
+    const fiatTotalAmount = fiatAmount + fiatFee;
+    this.fiat.set({ fiatAmount, fiatFee, fiatTotalAmount, fiatWithdrawal });
   }
 
   // The payment
@@ -334,11 +342,11 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       await this.showErrorAndBack(text);
       return;
     }
-    const shift = this.toShift(prepared.offer);
+    const shift = this.toShift(prepared.shapeInfo);
     // Kept first: an app that is ended meanwhile must still know where the coins went.
     await this.save(shift);
     try {
-      await this.pay(prepared.txp);
+      await this.pay(prepared.createdTx);
     } catch (error) {
       if (!(error instanceof UnsettledPayment)) await this.save(shift, { remove: true });
       this.logger.error(this.twcError.msg(error));
@@ -354,7 +362,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     this.onGoingProcess.set('connectingShapeshift');
     await this.saveShapeshiftData(shift);
     this.onGoingProcess.clear();
-    await this.finish();
+    await this.openFinishModal();
   }
 
   private askToConfirm(): Promise<boolean> {
@@ -401,7 +409,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       address: deposit,
       withdrawal,
       date: Math.floor(Date.now() / 1000) * 1000,
-      amount: this.texts()!.amount,
+      amount: this.texts()!.amountStr,
       rate: `${plain(this.rate)} ${this.coins().to} per ${this.coins().from}`,
       title: this.getTitle(),
       status: 'no_deposits',
@@ -423,7 +431,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     );
   }
 
-  private async finish(): Promise<void> {
+  protected override async openFinishModal(): Promise<void> {
     const params = { finishText: 'Transaction Sent' };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.stack.popToRoot({ animated: false });
@@ -432,17 +440,22 @@ export class ShapeshiftConfirmPage extends PaymentPage {
 
   // Addresses
 
-  /** In the form of Bitcoin, which the service knows. */
-  private async getLegacyAddress(wallet: Wallet): Promise<string> {
+  /** As the service knows it. */
+  private async getAddress(wallet: Wallet): Promise<string> {
     try {
       const address = await this.walletProvider.getAddress(wallet);
-      return wallet.coin === 'btc' ? address : this.txFormat.toLegacyAddress(address);
+      return this.getLegacyAddressFormat(address, wallet.coin);
     } catch (cause) {
       throw new Error('Could not get address', { cause });
     }
   }
 
-  private toNewAddress({ coin }: Wallet, address: string): string {
+  /** That of Bitcoin. */
+  private getLegacyAddressFormat(address: string, coin: CoinCode): string {
+    return coin === 'btc' ? address : this.txFormat.toLegacyAddress(address);
+  }
+
+  private getNewAddressFormat(address: string, coin: CoinCode): string {
     return coin === 'btc' ? address : this.txFormat.toCashAddress(address);
   }
 
@@ -450,6 +463,11 @@ export class ShapeshiftConfirmPage extends PaymentPage {
 
   private getTitle(): string {
     return `${this.coins().from} to ${this.coins().to}`;
+  }
+
+  /** "btc_bch" */
+  private getCoinPair(): string {
+    return `${this.coins().from}_${this.coins().to}`.toLowerCase();
   }
 
   protected formatFiat(value: number): string {
