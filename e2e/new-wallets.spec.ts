@@ -18,6 +18,26 @@ test('makes a key with wallets of several coins', async ({ page }) => {
   await expect(page.locator('page-add-wallet ion-item')).toHaveText(/GROUP 1\s*2 Wallets/);
 });
 
+test('wallets of a new key stand in the order of their coins, also when one comes late', async ({
+  page,
+  services,
+}) => {
+  await openWalletTab(page);
+  await pushPage(page, 'SelectCurrencyPage', { isZeroState: true });
+  await page.getByRole('button', { name: 'Create' }).click();
+  await learnWhatAKeyIs(page);
+  // The first wallet is there by now.
+  await expect(page.getByRole('button', { name: 'No' })).toBeVisible();
+  await fetch(`${services['control']}/faults`, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify([{ path: '/createWallet', times: 1, delay: 2000 }]),
+  });
+  await goWithoutPassword(page);
+  const lines = page.locator('page-home wallet-item-content');
+  await expect(lines).toHaveText([/NVX/, /BTC/, /ETH/]);
+});
+
 test('three people make a wallet together', async ({ browser, errors, page: ann }) => {
   test.slow(); // News of others come every 15 seconds.
   const [ben, cleo] = await Promise.all([browser.newPage(), browser.newPage()]);

@@ -121,7 +121,10 @@ export class SelectCurrencyPage {
     const first = await this.createDefaultWallet(false, coin);
     const { keyId } = first.credentials;
     const further = others.map((coin) => this.createDefaultWallet(true, coin, keyId));
-    return [first, ...(await Promise.all(further))];
+    const wallets = [first, ...(await Promise.all(further))];
+    // The service's answers come in any order.
+    wallets.forEach(({ id }, place) => this.profiles.setWalletOrder(id, place));
+    return wallets;
   }
 
   private createDefaultWallet(
