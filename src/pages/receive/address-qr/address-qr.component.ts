@@ -10,20 +10,18 @@ import type { ReceiveAddress } from '../receive-address';
   selector: 'address-qr',
   imports: [CopyToClipboard, IonButton, IonCard, QrCodeComponent, TranslatePipe],
   template: `
-    @if (receive().address()) {
+    @if (text(); as text) {
       <ion-card class="address-code" [class.changing]="receive().playAnimation()">
         <ng-content />
-        @if (text(); as text) {
-          <button
-            type="button"
-            hide-toast="true"
-            [copy-to-clipboard]="text"
-            [attr.aria-label]="'Copy to clipboard' | translate"
-            (copied)="receive().showFullAddr(text)"
-          >
-            <qr-code [value]="text" />
-          </button>
-        }
+        <button
+          type="button"
+          hide-toast="true"
+          [copy-to-clipboard]="text"
+          [attr.aria-label]="'Copy to clipboard' | translate"
+          (copied)="receive().showFullAddr(text)"
+        >
+          <qr-code [value]="text" />
+        </button>
       </ion-card>
     } @else if (receive().newAddressError()) {
       <div class="state">
@@ -40,6 +38,6 @@ import type { ReceiveAddress } from '../receive-address';
 })
 export class AddressQrComponent {
   readonly receive = input.required<ReceiveAddress>();
-  /** The address, or what else the code tells the payer. */
+  /** The address, or what else the code tells the payer. Empty until there is one. */
   readonly text = input.required<string>();
 }
