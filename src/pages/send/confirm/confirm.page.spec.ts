@@ -437,6 +437,11 @@ it('pays Ethereum on the network of the wallet that it stands in', async () => {
   expect(open(wallet, { toAddress: page.tx()!.toAddress, paypro }).wallet).toBeUndefined();
 });
 
+it('pays no more than a link asks for, which may end in a part of a base unit', async () => {
+  const page = openAnywhere({ coin: 'nvx', toAddress: await newAddress('nvx'), amount: 12.9 });
+  expect([page.tx()!.amount, page.amountStr()]).toEqual(['12', '0.0000012']);
+});
+
 it('pays no address of another coin', async () => {
   const wallet = await device.createWallet({ coin: 'bch' });
   user.agrees = true;

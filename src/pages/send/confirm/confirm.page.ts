@@ -155,7 +155,9 @@ export class ConfirmPage extends PaymentApproval {
     for (const recipient of recipients ?? []) this.cleanAddress(recipient, network);
 
     const sendMax = !!this.useSendMax();
-    const amount = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
+    const asked = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
+    // Links of Norvane count in tenths of a base unit.
+    const amount = typeof asked === 'number' ? Math.trunc(asked) : asked;
     const tx = withSignalFields<object, PaymentRecord>(
       {},
       {
