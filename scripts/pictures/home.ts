@@ -216,7 +216,7 @@ async function showClipboard(
     const data = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA?amount=0.5';
     clipboard.validDataFromClipboard.set({ data, type: '${type}', title: '${title}' });
     clipboard.payProDetailsData.set(${details});
-    clipboard.countDown.start(Date.now() + 872_000);
+    clipboard.countDown.paymentTimeControl(Date.now() + 872_000);
     clipboard.slideDown.set(true)`,
   );
 }

@@ -177,7 +177,7 @@ async function openConfirm(
       if (!payer) return;
       page.wallet = payer;
       page.fromAddress.set(address);
-      if (page.tx().paypro) page.countdown.start(page.paypro()?.expires);
+      if (page.tx().paypro) page.countDown.paymentTimeControl(page.paypro()?.expires);
       page.merchantFeeLabel.set(merchantFeeLabel);
       if (toBalance) page.toWallet.set({ cachedStatus: { totalBalanceStr: toBalance } });
       if (dryRun) page.tx().txp = { w: dryRun };
@@ -189,7 +189,7 @@ async function openConfirm(
 interface Confirm {
   wallet: object;
   feeProvider: { cache: object };
-  countdown: { start(expires?: string): void };
+  countDown: { paymentTimeControl(expires?: string): void };
   fromAddress: { set(address: string): void };
   merchantFeeLabel: { set(text?: string): void };
   showInsufficientFundsInfoSheet(): void;

@@ -97,7 +97,7 @@ const topUp = (name: string, isPhone: boolean): Screen => ({
       page.wallet = page.wallets[0];
       page.rate.set({ coin: 'btc', value: 96_841.5 });
       page.amountUnitStr.set('50.00 USD');
-      page.countdown.start(Date.now() + 847_000);
+      page.countDown.paymentTimeControl(Date.now() + 847_000);
       const txp = { coin: 'btc', amount: 52_371, fee: 1_130 };
       page.payment.set({ txp, amount: 51_631, invoiceFee: 740 });
     });
@@ -152,6 +152,6 @@ interface TopUp {
   wallets: object[];
   rate: { set(rate: object): void };
   amountUnitStr: { set(text: string): void };
-  countdown: { start(expires: number): void };
+  countDown: { paymentTimeControl(expires: number): void };
   payment: { set(payment: object): void };
 }

@@ -89,14 +89,14 @@ export const PROPOSALS: Screen[] = [
     TXP,
     `const expires = new Date(Date.now() + 847e3).toISOString();
     page.txp.update((txp) => ({ ...txp, paypro: { expires, memo: 'Order 1234 of the sailmaker' } }));
-    page.countdown.start(expires)`,
+    page.countDown.paymentTimeControl(expires)`,
   ),
   details(
     'expired',
     TXP,
     `const expires = new Date(Date.now() - 847e3).toISOString();
     page.txp.update((txp) => ({ ...txp, paypro: { expires, memo: 'Order 1234 of the sailmaker' } }));
-    page.countdown.start(expires)`,
+    page.countDown.paymentTimeControl(expires)`,
   ),
   {
     name: 'proposal-recipients',

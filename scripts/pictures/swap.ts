@@ -159,7 +159,7 @@ async function openConfirm(page: Page, left?: number): Promise<void> {
   await page.locator('page-shapeshift-confirm').evaluate((element, left) => {
     if (left === undefined) return;
     const page = ng.getComponent<Confirm>(element);
-    page.countdown.start(Date.now() + left);
+    page.countDown.paymentTimeControl(Date.now() + left);
     page.withdrawalFee.set('0.00001');
     page.prepared.set({ createdTx: { amount: 1_500_000, fee: 1_808 }, withdrawal: 61_803_770 });
     page.fiat.set({
@@ -193,7 +193,7 @@ interface Login {
 }
 
 interface Confirm {
-  countdown: { start(time: number): void };
+  countDown: { paymentTimeControl(time: number): void };
   withdrawalFee: Field<string>;
   prepared: Field<object>;
   fiat: Field<object>;
