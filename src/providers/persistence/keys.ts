@@ -77,3 +77,8 @@ const CREDENTIALS =
 export function isCredentialKey(key: string): boolean {
   return CREDENTIALS.test(key);
 }
+
+/** True for what opens the account at the exchange. */
+export function isExchangeToken(key: string): boolean {
+  return /^coinbase(Refresh)?Token-/.test(key);
+}

@@ -68,6 +68,14 @@ describe('StorageBackend', () => {
     expect(storage.texts.get('keys')).not.toContain('id');
   });
 
+  it('seals a token of the exchange as soon as it is read', async () => {
+    const key = 'coinbaseToken-livenet';
+    storage.texts.set(key, 'token');
+    expect(await storage.get(key)).toBe('token');
+    expect(storage.texts.get(key)).toMatch(/^sealed:/);
+    expect(await storage.get(key)).toBe('token');
+  });
+
   it('opens no text that was sealed for another key', async () => {
     await storage.set('keys', 'secret');
     storage.texts.set('profile', storage.texts.get('keys')!);

@@ -1,6 +1,6 @@
 import type { KeyVault } from '../../../platform/key-vault/key-vault';
 import type { Logger } from '../../logger/logger';
-import { isCredentialKey } from '../keys';
+import { isCredentialKey, isExchangeToken } from '../keys';
 import { KeyQueues } from './key-queues';
 import { Seal } from './seal';
 
@@ -77,7 +77,15 @@ export abstract class StorageBackend {
   private async readValue(key: string): Promise<unknown> {
     const text = await this.read(key);
     if (!text) return undefined;
-    return parseResult(isCredentialKey(key) ? this.seal!.unseal(key, text) : text);
+    if (!isCredentialKey(key)) return parseResult(text);
+    const value = this.seal!.unseal(key, text);
+    // Other secrets that were stored in the clear are sealed when they are written next.
+    if (value === text && isExchangeToken(key)) {
+      await this.writeText(key, value).catch((error) =>
+        this.logger.error('Could not seal a token of the exchange:', error),
+      );
+    }
+    return parseResult(value);
   }
 
   private writeText(key: string, text: string): Promise<void> {
