@@ -124,6 +124,17 @@ test.describe('animated', () => {
     await expect(page.locator('page-amount')).toBeVisible();
   });
 
+  test('going back in two ways at once ends on the first page', async ({ page }) => {
+    await publish(page, 'IncomingDataRedir', amountPage);
+    const amount = page.locator('page-amount');
+    await expect(amount).toBeVisible();
+    await amount.locator('ion-back-button').click();
+    await pressBack(page);
+    await expect(amount).toHaveCount(0);
+    await publish(page, 'IncomingDataRedir', amountPage);
+    await expect(amount).toBeVisible();
+  });
+
   test('modals follow each other, each destroyed before the next is made', async ({ page }) => {
     const changes = await page.evaluateHandle(() => {
       const app = ng.getComponent<{ walletTabs: object }>(document.querySelector('app-root'));
