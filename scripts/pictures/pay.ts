@@ -86,10 +86,10 @@ export const PAY: Screen[] = [
   ),
   payment('several', SEVERAL, {}, (page) => page.getByText('Multiple recipients').click()),
   payment('request', request(IN_TIME), {
-    tx: { paypro: { verified: true, host: 'shop.example.com:8443' } },
+    tx: { paypro: { ...request(IN_TIME).paypro, host: 'shop.example.com:8443' } },
   }),
   payment('request-expired', request('2020-01-01'), {
-    tx: { paypro: { verified: false, host: 'shop.example.com:8443' } },
+    tx: { paypro: { expires: '2020-01-01', host: 'shop.example.com:8443' } },
   }),
   payment(
     'request-fee',
