@@ -36,6 +36,18 @@ async function createInvoice(services: Record<string, string>): Promise<Invoice>
   return ((await response.json()) as { data: Invoice }).data;
 }
 
+/** Keeps back the next answer from there. Gives what lets it come, and waits for it. */
+async function holdAnswer(page: Page, url: RegExp): Promise<() => Promise<unknown>> {
+  let letGo!: () => void;
+  const isFree = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route(url, (route) => isFree.then(() => route.continue()), { times: 1 });
+  return () => {
+    const answer = page.waitForResponse(url);
+    letGo();
+    return answer;
+  };
+}
+
 test('an address in the clipboard is offered, and asked an amount for', async ({
   page,
   context,
@@ -149,30 +161,23 @@ test('who has gone on is not led elsewhere by a late answer', async ({ page, ser
   const { keyId } = await createWallet(page, { name: 'Holidays' });
   await skipBackup(page, keyId);
   await openSend(page, services);
-  const delay = (path: string) =>
-    fetch(`${services['control']}/faults`, {
-      method: 'PUT',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify([{ path, delay: 3000, times: 1 }]),
-    });
 
-  await delay('createAddress');
-  const late = page.waitForResponse(/createAddress/);
+  const letAddressCome = await holdAnswer(page, /createAddress/);
   await page.locator('page-transfer-to').getByText('Holidays').click();
   await page.getByPlaceholder('Enter Address').fill(ADDRESS);
   await expect(page.locator('page-amount')).toBeVisible();
-  await late;
+  await letAddressCome();
   await page.waitForTimeout(500);
   await expect(page.locator('page-amount')).toHaveCount(1);
 
   await page.locator('page-amount ion-back-button').click();
   const { paymentCodes } = await createInvoice(services);
-  await delay('/i/');
-  const lateRequest = page.waitForResponse(/\/i\//);
+  const letRequestCome = await holdAnswer(page, /\/i\//);
+  const isAsked = page.waitForRequest(/\/i\//);
   await page.getByPlaceholder('Enter Address').fill(paymentCodes['BTC'].BIP73!);
-  await page.waitForTimeout(500);
+  await isAsked;
   await page.getByRole('tab', { name: 'Activity' }).click();
-  await lateRequest;
+  await letRequestCome();
   await page.waitForTimeout(1000);
   await expect(page.locator('page-confirm')).toHaveCount(0);
 
