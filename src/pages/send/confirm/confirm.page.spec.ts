@@ -5,6 +5,7 @@ import {
   Type,
   createComponent,
 } from '@angular/core';
+import type { Mock } from 'vitest';
 import type { CoinCode, PayProDetails } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
@@ -42,7 +43,7 @@ let user: Payer;
 let told: unknown[];
 /** The wallets that could be chosen from. */
 let offered: Wallet[] | undefined;
-const stack = { isAbove: vi.fn(), pop: vi.fn(), popToRoot: vi.fn() };
+let stack: Record<'isAbove' | 'pop' | 'popToRoot', Mock>;
 
 beforeAll(async () => {
   services = await LocalServices.start();
@@ -50,16 +51,15 @@ beforeAll(async () => {
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   device = await TestDevice.start((user = new Payer()));
-  told = [];
+  // A page that an earlier test left busy tells its own list and stack.
+  const heard: unknown[] = (told = []);
+  stack = { isAbove: vi.fn().mockResolvedValue(false), pop: vi.fn(), popToRoot: vi.fn() };
   offered = undefined;
-  stack.isAbove.mockReset().mockResolvedValue(false);
-  stack.pop.mockReset();
-  stack.popToRoot.mockReset();
   const sheetOf = (answer?: unknown) =>
     ({ present: vi.fn(), onDidDismiss: (end: (answer: unknown) => void) => end(answer) }) as never;
   const sheets = device.get(ActionSheetProvider);
   vi.spyOn(sheets, 'createInfoSheet').mockImplementation((type, ...[params]) => {
-    told.push(type === 'default-error' ? (params as { msg: string }).msg : type);
+    heard.push(type === 'default-error' ? (params as { msg: string }).msg : type);
     // "Send Max" where it is offered.
     return sheetOf(type === 'insufficient-funds' ? false : undefined);
   });
@@ -68,7 +68,7 @@ beforeEach(async () => {
     return sheetOf(wallets[0]);
   });
   vi.spyOn(device.get(OverlayProvider), 'openModal').mockImplementation((name, ...[params]) => {
-    told.push((params as { finishText?: string }).finishText ?? name);
+    heard.push((params as { finishText?: string }).finishText ?? name);
     return { opened: Promise.resolve() } as never;
   });
   device.get(NavigationProvider).root = { setRoot: vi.fn() } as never;
