@@ -6,6 +6,7 @@ import { AppInfo, AppProvider } from '../app/app.provider';
 import { EmailNotificationsProvider } from '../email-notifications/email-notifications.provider';
 import { EventsProvider } from '../events/events.provider';
 import { ExternalLinkProvider } from '../external-link/external-link.provider';
+import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TwcProvider } from '../twc/twc.provider';
 import { IncomingDataProvider, RedirParams } from './incoming-data.provider';
@@ -47,6 +48,8 @@ beforeEach(async () => {
       { provide: ActionSheetProvider, useValue: { createIncomingDataMenu, createInfoSheet } },
       { provide: EmailNotificationsProvider, useValue: {} },
       { provide: ExternalLinkProvider, useValue: { open: openLink.mockReset() } },
+      // The real one may still be opening when a test ends.
+      { provide: OnGoingProcessProvider, useValue: { set: vi.fn(), clear: vi.fn() } },
       { provide: ProfileProvider, useValue: { getWallets } },
     ],
   });
