@@ -31,6 +31,7 @@ import {
 import { WalletCoin } from '../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../models/cancelled';
 import { translatable } from '../../models/translatable';
+import { Turns } from '../../models/turns';
 import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { PendingTxp, Wallet, WithTexts } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
@@ -228,8 +229,12 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   // What happens at the service meanwhile
 
+  /** Or a late answer would bring back what has changed since. */
+  private readonly updates = new Turns();
+
   private readonly onTwsEvent = (walletId: string, type: string) => {
-    if (walletId === this.wallet.id && CHANGES.includes(type)) void this.updateTxInfo(type);
+    if (walletId !== this.wallet.id || !CHANGES.includes(type)) return;
+    void this.updates.take(() => this.updateTxInfo(type));
   };
 
   private async updateTxInfo(eventName: string): Promise<void> {
