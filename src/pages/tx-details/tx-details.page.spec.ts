@@ -86,6 +86,23 @@ it('shows the note of another member that arrives late, and does not overwrite i
   expect(wallet.completeHistory[0].note?.body).toBe('deposit');
 });
 
+it('keeps a memo that was stored while an older one was on its way', async () => {
+  const { leaveMemo, wallet } = await create({ note: { body: 'rent', editedOn: 1 } });
+  let answer!: (note: object) => void;
+  getTxNote.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  getTx.mockResolvedValueOnce(wallet.completeHistory[0]);
+  editTxNote.mockImplementationOnce(async (_, note) => {
+    const data = { coin: 'nvx', network: 'livenet' };
+    TestBed.inject(EventsProvider).publish('twsEvent', 'w', 'NewBlock', { data } as Notification);
+    await expect.poll(() => getTxNote, { timeout: 2000 }).toHaveBeenCalledTimes(2);
+    return { ...note, editedOn: 2 };
+  });
+  await leaveMemo('deposit');
+  await expect.poll(() => wallet.completeHistory[0].note?.body, { timeout: 3000 }).toBe('deposit');
+  answer({ txid: 't', body: 'rent', editedOn: 1 });
+  expect(await leaveMemo()).toBe('deposit');
+});
+
 it('tells what an amount of thousands was worth at its time', async () => {
   const { element } = await create({ amount: 20_000_000_000 });
   expect(element.querySelector('ion-content .band')!.textContent).toContain(

@@ -271,7 +271,9 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   private async updateMemo(): Promise<void> {
     try {
       const note = await this.walletProvider.getTxNote(this.wallet, this.txid());
-      if (note?.body) this.setNote(note);
+      const shown = this.btx()!.note;
+      // One that was written meanwhile stays.
+      if (note?.body && !(shown && shown.editedOn > note.editedOn)) this.setNote(note);
     } catch (error) {
       this.logger.warn('Could not fetch transaction note:', error);
     }
