@@ -1,4 +1,4 @@
-import { Component, OnDestroy, OnInit, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, OnDestroy, OnInit, inject, input, signal } from '@angular/core';
 import {
   IonButton,
   IonButtons,
@@ -78,6 +78,7 @@ export class VelkersPage implements OnInit, OnDestroy {
 
   private readonly actionSheets = inject(ActionSheetProvider);
   private readonly deletion = inject(WalletDeletion);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly overlay = inject(Overlay);
@@ -157,6 +158,8 @@ export class VelkersPage implements OnInit, OnDestroy {
     await answerOf((done) => this.wallet.openWallet(done)).catch((error) =>
       this.logger.error(error),
     );
+    // Whoever has closed it may be paying from another wallet by now.
+    if (this.destroyRef.destroyed) return;
     await this.overlay.dismiss();
     this.events.publish('Local/WalletListChange');
     this.events.publish('OpenWallet', this.wallet);
