@@ -103,9 +103,12 @@ test('an address that can not be had may be asked for again', async ({
   await openWallet(page, walletId, 0);
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await expect(page.getByText('Something goes wrong...')).toBeVisible();
-  await setFaults();
-  await page.getByRole('button', { name: 'Generate New Address' }).click();
+  await setFaults({ path: '/createAddress', delay: 2000 });
+  const renew = page.getByRole('button', { name: 'Generate New Address' });
+  await renew.click();
+  await expect(renew).toBeDisabled(); // Each tap would use up an address.
   await expect(page.locator('page-receive qr-code')).toBeVisible();
+  await setFaults();
   expect(errors.splice(0)).toHaveLength(4);
 });
 

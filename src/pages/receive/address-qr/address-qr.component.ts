@@ -27,7 +27,7 @@ import type { ReceiveAddress } from '../receive-address';
       <div class="state">
         <img src="assets/img/ghost-straight-face.svg" width="200" height="160" alt="" />
         <h2>{{ 'Something goes wrong...' | translate }}</h2>
-        <ion-button (click)="receive().setAddress(true)">
+        <ion-button [disabled]="receive().loading()" (click)="receive().setAddress(true)">
           {{ 'Generate New Address' | translate }}
         </ion-button>
       </div>
