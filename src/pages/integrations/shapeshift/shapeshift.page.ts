@@ -1,4 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
+import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
   IonButton,
   IonButtons,
@@ -15,6 +16,7 @@ import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { NoLowFee } from '../../../directives/no-low-fee/no-low-fee';
 import { env } from '../../../environments/environment';
 import { debounce } from '../../../models/debounce';
+import { fieldClasses } from '../../../models/field-classes';
 import { withSignalFields } from '../../../models/signal-fields';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { DateFormat } from '../../../platform/date-format/date-format';
@@ -39,6 +41,8 @@ import { SHIFT_STATUS, toStatus } from './shift-status';
 @Component({
   selector: 'page-shapeshift',
   imports: [
+    FormField,
+    FormRoot,
     IonButton,
     IonButtons,
     IonIcon,
@@ -53,6 +57,7 @@ import { SHIFT_STATUS, toStatus } from './shift-status';
     WideHeaderPage,
   ],
   templateUrl: './shapeshift.page.html',
+  providers: [fieldClasses],
 })
 export class ShapeshiftPage {
   /** Of a login, as the link back to the app holds them. */
@@ -66,7 +71,10 @@ export class ShapeshiftPage {
   /** The browser may not lead back to the app: then the user types the code. */
   readonly showOauthForm = signal(false);
   readonly error = signal<string | undefined>(undefined);
-  readonly typedCode = signal('');
+  private readonly typed = signal({ code: '' });
+  readonly oauthCodeForm = form(this.typed, (path) => required(path.code), {
+    submission: { action: () => Promise.resolve(this.submitOauthCode(this.typed().code)) },
+  });
 
   /** The newest first. */
   protected readonly rows = computed(() =>
