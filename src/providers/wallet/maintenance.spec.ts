@@ -56,6 +56,20 @@ it('saves preferences wallet by wallet, until one fails', async () => {
   expect(await preferencesOf(third)).toEqual({});
 });
 
+it('leaves the latest preferences at the service, however late earlier ones get there', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  const save = (email: string | null) => {
+    device.get(ConfigProvider).set({ emailNotifications: { email } });
+    return wallets.updateRemotePreferences(wallet);
+  };
+  await services.fail({ path: 'savePreferences', delay: 500, times: 1 });
+  const request = vi.spyOn(wallet, 'savePreferences');
+  const early = save('ann@example.org');
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  await Promise.all([early, save(null)]);
+  expect((await wallets.fetchStatus(wallet)).preferences.email).toBe('');
+});
+
 it('marks a wallet as scanning only if the service scans it', async () => {
   const [wallet, incomplete] = await create({ coin: 'btc' }, { coin: 'btc', name: 'Ours', n: 2 });
   await services.fail({ path: 'startScan', status: 503, times: 1 });

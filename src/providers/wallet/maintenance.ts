@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { KeySecrets } from 'wallet-client';
+import { Turns } from '../../models/turns';
 import type { Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../config/config.provider';
 import { KeyProvider } from '../key/key.provider';
@@ -29,9 +30,14 @@ export class Maintenance {
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
   private readonly twcError = inject(TwcErrorProvider);
+  /** Or earlier preferences that reach the service late would replace the latest. */
+  private readonly updates = new Turns();
 
-  async updateRemotePreferences(wallets: Wallet | readonly Wallet[]): Promise<void> {
-    const list = [wallets].flat();
+  updateRemotePreferences(wallets: Wallet | readonly Wallet[]): Promise<void> {
+    return this.updates.take(() => this.savePreferences([wallets].flat()));
+  }
+
+  private async savePreferences(list: readonly Wallet[]): Promise<void> {
     const preferences = {
       email: this.config.get().emailNotifications.email ?? '',
       language: this.language.getCurrent(),
