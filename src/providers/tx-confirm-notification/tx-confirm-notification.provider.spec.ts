@@ -23,6 +23,12 @@ it('lets the service tell of a confirmation, and knows what the user asked for',
   const confirmations = TestBed.inject(TxConfirmNotificationProvider);
   const isEnabled = () => confirmations.checkIfEnabled(txid);
   expect(await isEnabled()).toBe(false);
+  await services.fail({ path: 'txConfirmationSubscribe', delay: 500, times: 1 });
+  await Promise.all([
+    confirmations.subscribe(wallet, { txid }),
+    confirmations.unsubscribe(wallet, txid),
+  ]);
+  expect(await isEnabled()).toBe(false);
   await confirmations.subscribe(wallet, { txid });
   expect(await isEnabled()).toBe(true);
 

@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import { Turns } from '../../models/turns';
 import type { Wallet } from '../../models/wallet';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
@@ -12,6 +13,8 @@ import { answerOf } from '../twc/answer-of';
 export class TxConfirmNotificationProvider {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  /** Who changes their mind may do so before the service has answered. */
+  private readonly changes = new Turns();
 
   constructor() {
     this.logger.debug('TxConfirmNotificationProvider initialized');
@@ -28,26 +31,28 @@ export class TxConfirmNotificationProvider {
   }
 
   subscribe(wallet: Wallet, { txid }: { txid: string }): Promise<void> {
-    return this.afterAnswer(
-      answerOf((done) => wallet.txConfirmationSubscribe({ txid }, done)),
+    return this.change(
+      () => answerOf((done) => wallet.txConfirmationSubscribe({ txid }, done)),
       () => this.persistence.setTxConfirmNotification(txid, true),
     );
   }
 
   unsubscribe(wallet: Wallet, txid: string): Promise<void> {
-    return this.afterAnswer(
-      answerOf((done) => wallet.txConfirmationUnsubscribe(txid, done)),
+    return this.change(
+      () => answerOf((done) => wallet.txConfirmationUnsubscribe(txid, done)),
       () => this.persistence.removeTxConfirmNotification(txid),
     );
   }
 
-  private async afterAnswer(answer: Promise<void>, store: () => Promise<void>): Promise<void> {
-    const [asking] = await Promise.allSettled([answer]);
-    const [storing] = await Promise.allSettled([store()]);
-    for (const result of [asking, storing]) {
-      if (result.status === 'fulfilled') continue;
-      this.logger.error(result.reason);
-      throw result.reason as Error;
-    }
+  private change(ask: () => Promise<void>, store: () => Promise<void>): Promise<void> {
+    return this.changes.take(async () => {
+      const [asking] = await Promise.allSettled([ask()]);
+      const [storing] = await Promise.allSettled([store()]);
+      for (const result of [asking, storing]) {
+        if (result.status === 'fulfilled') continue;
+        this.logger.error(result.reason);
+        throw result.reason as Error;
+      }
+    });
   }
 }
