@@ -437,9 +437,13 @@ it('pays Ethereum on the network of the wallet that it stands in', async () => {
   expect(open(wallet, { toAddress: page.tx()!.toAddress, paypro }).wallet).toBeUndefined();
 });
 
-it('pays no more than a link asks for, which may end in a part of a base unit', async () => {
-  const page = openAnywhere({ coin: 'nvx', toAddress: await newAddress('nvx'), amount: 12.9 });
-  expect([page.tx()!.amount, page.amountStr()]).toEqual(['12', '0.0000012']);
+it.each([
+  [12.9, '12'],
+  ['12.9', '12'],
+  [1.5e21, '1500000000000000000000'],
+])('pays no part of a base unit: %s', async (amount, expected) => {
+  const page = openAnywhere({ coin: 'eth', toAddress: await newAddress('eth'), amount });
+  expect(page.tx()!.amount).toBe(expected);
 });
 
 it('pays no address of another coin', async () => {

@@ -155,9 +155,9 @@ export class ConfirmPage extends PaymentApproval {
     for (const recipient of recipients ?? []) this.cleanAddress(recipient, network);
 
     const sendMax = !!this.useSendMax();
-    const asked = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
-    // Links of Norvane count in tenths of a base unit.
-    const amount = typeof asked === 'number' ? Math.trunc(asked) : asked;
+    const amount = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
+    // Links may ask for a part of a base unit, too.
+    const units = String(amount).replace(/\.\d*$/, '');
     const tx = withSignalFields<object, PaymentRecord>(
       {},
       {
@@ -172,7 +172,7 @@ export class ConfirmPage extends PaymentApproval {
         email: this.email(),
         color: this.color(),
         description: this.description(),
-        amount: String(movePoint(amount, 0) ?? 0),
+        amount: String(movePoint(units, 0) ?? 0),
         sendMax,
         sendMaxInfo: undefined,
         spendUnconfirmed: this.config.get().wallet.spendUnconfirmed,
