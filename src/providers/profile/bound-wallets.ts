@@ -184,10 +184,11 @@ export abstract class BoundWallets {
     const givenName = signal('');
     const fields: WalletGroup = {
       get name() {
+        if (givenName()) return givenName();
         if (!keyId) return 'Read Only Wallets';
         // Counted anew each time, as keys before it may go. The next one would bear the same name.
         const keyIds = [...walletsGroups.keys()].filter((id) => id !== READ_ONLY);
-        return givenName() || `GROUP ${keyIds.indexOf(keyId) + 1}`;
+        return `GROUP ${keyIds.indexOf(keyId) + 1}`;
       },
       set name(name) {
         givenName.set(name);

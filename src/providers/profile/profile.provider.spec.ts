@@ -138,6 +138,14 @@ describe('ProfileProvider', () => {
     expect(names).toEqual(['GROUP 1', 'GROUP 2']);
   });
 
+  it('gives groups another name, with and without a key', async () => {
+    await start(credentialsOf(a, 'a1'), { ...credentialsOf(b, 'w'), keyId: undefined });
+    for (const keyId of [a.id, 'read-only']) {
+      profiles.setWalletGroupName(keyId, 'Savings');
+      expect(profiles.getWalletGroup(keyId)!.name).toBe('Savings');
+    }
+  });
+
   it('binds wallets although what is kept beside them is unreadable', async () => {
     vi.spyOn(console, 'error').mockReturnValue();
     const reads = ['getWalletOrder', 'getWalletGroupName', 'getHideWalletFlag'] as const;
