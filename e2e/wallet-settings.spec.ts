@@ -327,7 +327,11 @@ test('a wallet service that does not answer is left again', async ({ page, error
   expect(await askService()).toBeUndefined();
 });
 
-test('a wallet is duplicated with its keys and their password', async ({ page, errors }) => {
+test('a wallet is duplicated with its keys and their password', async ({
+  page,
+  services,
+  errors,
+}) => {
   await start(page);
   const { keyId, walletId } = await createWallet(page, { account: 1 });
   await skipBackup(page, keyId);
@@ -339,13 +343,24 @@ test('a wallet is duplicated with its keys and their password', async ({ page, e
   await answer(page, 'guess');
   await page.getByText('Could not duplicate: Wrong password').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
+  // Also while the wallet is being refreshed.
+  const app = await appOf(page);
+  await fetch(`${services['control']}/faults`, {
+    method: 'PUT',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify([{ path: '/getStatus', times: 1, delay: 5000 }]),
+  });
+  await app.evaluate(
+    ({ navigationEvents }, walletId) =>
+      navigationEvents.events.publish('Local/WalletFocus', { walletId, force: true }),
+    walletId,
+  );
   await duplicate.click();
   await answer(page, 'secret');
   await expect(duplicate).toHaveCount(0);
   // Of the browser: the service had no such wallet.
   expect(errors.splice(0)).toEqual([expect.stringContaining('401')]);
 
-  const app = await appOf(page);
   const [source, copy] = await app.evaluate(({ keys, profile }) =>
     profile.getWallets().map(({ coin, name, credentials, keyId }) => {
       const { xPubKey, rootPath } = credentials;

@@ -8,6 +8,7 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
+import type { Status } from 'wallet-client';
 import { LabelTip } from '../../../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../../environments/environment';
@@ -25,6 +26,7 @@ import { PopupProvider } from '../../../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
 import { PushNotificationsProvider } from '../../../../../providers/push-notifications/push-notifications.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
+import { answerOf } from '../../../../../providers/twc/answer-of';
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
 
@@ -189,8 +191,9 @@ export class WalletDuplicatePage {
   }
 
   private async importOrCreate(source: Wallet, opts: CreateWalletOpts): Promise<void> {
-    const status = await this.walletProvider.fetchStatus(source);
-    opts.singleAddress = status.wallet.singleAddress;
+    // Asked for itself, as `fetchStatus` fails while a refresh runs.
+    const { wallet } = await answerOf<Status>((done) => source.getStatus({}, done));
+    opts.singleAddress = wallet.singleAddress;
     try {
       const imported = await this.profile.importWithDerivationPath(opts);
       // None if it was there already, which the user was told.
