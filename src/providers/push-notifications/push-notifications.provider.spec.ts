@@ -115,6 +115,19 @@ it('subscribes all wallets, and unsubscribes them when switched off', async () =
   expect(await services.pushes()).toHaveLength(sent.length);
 });
 
+it('stays off if it was switched off while the service was slow to hear that it is on', async () => {
+  await open();
+  await createWallet();
+  await services.fail({ path: 'pushNotificationsSubscribe', delay: 500, times: 1 });
+  pushes.init();
+  await vi.waitFor(() => expect(phone.listen).toHaveBeenCalled());
+  pushes.disable();
+  await vi.waitFor(() => expect(outcomes()).toHaveLength(2), 10_000);
+  const sent = await services.pushes();
+  await services.announce('Hello', 'Is someone there?');
+  expect(await services.pushes()).toEqual(sent);
+});
+
 it('opens the wallet of a push that was tapped', async () => {
   await open();
   const [wallet, hidden] = [await createWallet(), await createWallet('bch')];

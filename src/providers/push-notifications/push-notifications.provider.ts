@@ -7,8 +7,10 @@ import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
 import { Logger } from '../logger/logger';
+import { KeyQueues } from '../persistence/storage/key-queues';
 import { PlatformProvider } from '../platform/platform.provider';
 import { ProfileProvider } from '../profile/profile.provider';
+import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 
 /** Lets the wallet service reach this phone while the app is closed. */
@@ -27,6 +29,8 @@ export class PushNotificationsProvider {
   /** Where pushes for this phone are sent. There while they are switched on. Never stored. */
   private _token: string | null = null;
   private isListening = false;
+  /** By wallet: a subscription that reaches the service late must not undo its end. */
+  private readonly changes = new KeyQueues();
 
   constructor() {
     this.logger.debug('PushNotificationsProvider initialized');
@@ -145,23 +149,31 @@ export class PushNotificationsProvider {
   _subscribe(wallet: Wallet): void {
     const { isIOS, isAndroid } = this.platform;
     const platform = isIOS ? 'ios' : isAndroid ? 'android' : null;
-    wallet.pushNotificationsSubscribe(
-      { token: this._token!, platform, packageName: this.app.info.packageNameId },
-      this.logOutcome(`${wallet.name}: Subscription Push Notifications`, 'success'),
+    const { packageNameId: packageName } = this.app.info;
+    const token = this._token!;
+    this.change(wallet, 'Subscription Push Notifications', 'success', (done) =>
+      wallet.pushNotificationsSubscribe({ token, platform, packageName }, done),
     );
   }
 
   _unsubscribe(wallet: Wallet): void {
-    wallet.pushNotificationsUnsubscribe(
-      this._token!,
-      this.logOutcome(`${wallet.name}: Unsubscription Push Notifications`, 'Success'),
+    const token = this._token!;
+    this.change(wallet, 'Unsubscription Push Notifications', 'Success', (done) =>
+      wallet.pushNotificationsUnsubscribe(token, done),
     );
   }
 
-  private logOutcome(what: string, success: string): Callback {
-    return (error) => {
-      if (error) this.logger.error(`${what} error. `, error.message);
-      else this.logger.debug(`${what} ${success}.`);
-    };
+  private change(
+    { id, name }: Wallet,
+    what: string,
+    success: string,
+    request: (done: Callback) => void,
+  ): void {
+    this.changes
+      .run(id, () => answerOf(request))
+      .then(
+        () => this.logger.debug(`${name}: ${what} ${success}.`),
+        (error: Error) => this.logger.error(`${name}: ${what} error. `, error.message),
+      );
   }
 }
