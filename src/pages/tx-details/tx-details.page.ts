@@ -303,7 +303,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
       this.isMemoEdited = false;
       return;
     }
-    this.logger.info('Saving memo:', body);
+    this.logger.info('Saving memo');
     try {
       const note = await this.walletProvider.editTxNote(this.wallet, { txid: this.txid(), body });
       // It may have been typed on meanwhile.
