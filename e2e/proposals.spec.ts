@@ -1,5 +1,5 @@
 import { type Browser, type Page, expect } from '@playwright/test';
-import type { TxpRequest } from 'wallet-client';
+import type { Status, TxpRequest } from 'wallet-client';
 import type { Wallet } from '../src/models/wallet';
 import type { WalletProvider } from '../src/providers/wallet/wallet.provider';
 import { slideToAccept } from './finger';
@@ -208,7 +208,9 @@ test('signs several proposals at once, and tells how many failed', async ({
     const { wallet, walletProvider } = ng.getComponent<Activity>(
       document.querySelector('page-wallet-details'),
     );
-    const { pendingTxps } = await walletProvider.fetchStatus(wallet, { force: true });
+    const { pendingTxps } = await new Promise<Status>((resolve) =>
+      wallet.getStatus({}, (_error, status) => resolve(status)),
+    );
     await walletProvider.removeTx(wallet, pendingTxps[0]);
   });
   await proposals.getByRole('button', { name: 'Sign selected proposals' }).click();
@@ -263,14 +265,13 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
 
   const broadcast = details.getByRole('button', { name: 'Broadcast Payment' });
   await expect(broadcast).toBeVisible(NEWS);
-  await control(services, '/faults', [
-    { path: '/broadcastTxProposal', status: 500 },
-    { path: '/getTx', status: 500 },
-  ]);
+  await control(services, '/faults', [{ path: '/broadcastTxProposal', status: 500 }]);
+  await page.route('**/getTx', (route) => route.abort());
   await broadcast.click();
   await expect(page.locator('info-sheet')).toContainText('The payment may have been sent');
   await expect(page.locator('info-sheet')).not.toContainText('Could not');
   await control(services, '/faults', []);
+  await page.unroute('**/getTx');
   await page.locator('info-sheet').getByRole('button').click();
   expect(errors.splice(0)).toContainEqual(expect.stringContaining('500'));
 
