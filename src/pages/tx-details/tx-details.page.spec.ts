@@ -103,6 +103,20 @@ it('keeps a memo that was stored while an older one was on its way', async () =>
   expect(await leaveMemo()).toBe('deposit');
 });
 
+it('keeps the memo that was typed last, however late an earlier one is stored', async () => {
+  const { leaveMemo } = await create();
+  let store!: () => void;
+  editTxNote.mockImplementationOnce(
+    (_, note) => new Promise((resolve) => (store = () => resolve(note))),
+  );
+  await leaveMemo('rent');
+  await leaveMemo('rent and deposit');
+  store();
+  const stored = { txid: 't', body: 'rent and deposit' };
+  await expect.poll(() => editTxNote.mock.lastCall?.[1]).toEqual(stored);
+  expect(await leaveMemo()).toBe('rent and deposit');
+});
+
 it('tells what an amount of thousands was worth at its time', async () => {
   const { element } = await create({ amount: 20_000_000_000 });
   expect(element.querySelector('ion-content .band')!.textContent).toContain(

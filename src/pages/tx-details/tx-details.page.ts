@@ -36,6 +36,7 @@ import { env } from '../../environments/environment';
 import { debounce } from '../../models/debounce';
 import { MEMO_LIMIT } from '../../models/text-limits';
 import { translatable } from '../../models/translatable';
+import { Turns } from '../../models/turns';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
@@ -132,6 +133,8 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   /** What was typed and isn't stored yet, which nothing that arrives may replace. */
   private isMemoEdited = false;
   private noteUpdate?: Promise<void>;
+  /** Or a memo that gets to the service late would replace the one that was typed after it. */
+  private readonly memoSaves = new Turns();
 
   /** Nothing for one that another transaction took the place of. */
   protected readonly texts = computed(() => {
@@ -294,7 +297,11 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     this.txMemo.set(text);
   }
 
-  protected async saveMemoInfo(): Promise<void> {
+  protected saveMemoInfo(): Promise<void> {
+    return this.memoSaves.take(() => this.saveMemo());
+  }
+
+  private async saveMemo(): Promise<void> {
     // Another member's note may be on its way.
     await this.noteUpdate;
     const body = this.txMemo();
