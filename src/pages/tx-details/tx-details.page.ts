@@ -55,6 +55,7 @@ import { TranslateProvider } from '../../providers/translate/translate.provider'
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notification/tx-confirm-notification.provider';
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
+import { withNote } from '../../providers/wallet/wallet-history';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
 
@@ -288,7 +289,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     this.showMemo(tx);
     // The list of all transactions shows it too, and finds it.
     this.wallet.completeHistory = this.wallet.completeHistory?.map((entry) =>
-      entry.txid === note.txid ? { ...entry, note, searcheableString: undefined } : entry,
+      entry.txid === note.txid ? withNote(entry, note) : entry,
     );
   }
 

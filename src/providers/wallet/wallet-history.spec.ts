@@ -140,16 +140,18 @@ it('asks again if something happened meanwhile', async () => {
   expect(pages).toHaveLength(3);
 });
 
-it('keeps a note that is written while the history is fetched', async () => {
+it('keeps a note that is written while the history is fetched, and lets the search find it', async () => {
   serve(['new 0', 'old 12']);
   await fetched();
+  for (const entry of wallet.completeHistory!) entry.searcheableString = 'without it';
   const note = { txid: 'old', body: 'Rent', editedOn: 2 } as TxNote;
   vi.spyOn(wallet, 'getTxNotes').mockImplementation((_opts, done) => {
     wallet.completeHistory = wallet.completeHistory!.map((entry) => ({ ...entry, note }));
     done(null, [{ ...note, body: 'Earlier', editedOn: 1 }]);
   });
   await fetched();
-  expect(wallet.completeHistory).toMatchObject([{ note }, { note }]);
+  const found = { note, searcheableString: undefined };
+  expect(wallet.completeHistory).toMatchObject([found, found]);
 });
 
 it('keeps notes and old entries over a restart, until the history is cleared', async () => {

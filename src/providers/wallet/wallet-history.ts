@@ -235,7 +235,7 @@ export class WalletHistory {
       const byTxid = new Map(notes.map((note) => [note.txid, note]));
       return history.map((entry) => {
         const note = byTxid.get(entry.txid);
-        return note && note.editedOn !== entry.note?.editedOn ? { ...entry, note } : entry;
+        return note && note.editedOn !== entry.note?.editedOn ? withNote(entry, note) : entry;
       });
     } catch (error) {
       this.logger.warn('Could not get TxNotes:', error);
@@ -252,12 +252,17 @@ function isHistoryCached({ completeHistory, completeHistoryIsValid }: Wallet): b
   return !!completeHistory && !!completeHistoryIsValid;
 }
 
+/** The next search looks through the new text. */
+export function withNote(entry: TxHistoryItem, note: TxNote): TxHistoryItem {
+  return { ...entry, note, searcheableString: undefined };
+}
+
 /** What was written while the entries were on their way shows already, and must stay. */
 function keepNewNotes({ completeHistory = [] }: Wallet, entries: TxHistoryItem[]): TxHistoryItem[] {
   const shown = new Map(completeHistory.map(({ txid, note }) => [txid, note]));
   return entries.map((entry) => {
     const note = shown.get(entry.txid);
-    return note && note.editedOn > (entry.note?.editedOn ?? 0) ? { ...entry, note } : entry;
+    return note && note.editedOn > (entry.note?.editedOn ?? 0) ? withNote(entry, note) : entry;
   });
 }
 
