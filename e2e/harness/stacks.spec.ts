@@ -92,6 +92,22 @@ test('the scanner shows through the wallet modal, which stays alive', async ({ p
   await expect(send).toBeVisible();
 });
 
+test('who opens a page on a wallet that closes meanwhile goes on', async ({ page }) => {
+  await press(page, 'Savings');
+  await expect(page.getByRole('tab', { name: 'Receive' })).toBeVisible();
+  await page.locator('page-wallet-tabs').evaluate(async (element) => {
+    const close = () => {
+      element.closest('ion-modal')!.remove();
+      (document.activeElement as HTMLElement).blur();
+    };
+    document.addEventListener('ionViewWillEnter', close, { capture: true, once: true });
+    const { walletTabs } = ng.getComponent<{
+      walletTabs: { getTabNav(): { selected: { push(name: string): Promise<void> } } };
+    }>(element);
+    await walletTabs.getTabNav().selected.push('SendPage');
+  });
+});
+
 test('a modal answers who opened it', async ({ page }) => {
   await press(page, 'Search');
   await page.getByText('First result').click();
