@@ -160,3 +160,19 @@ it('opens the coin that was tapped last, once its pairs are there', async () => 
   await Promise.all(taps);
   expect(push.mock.calls).toEqual([['DatafeedPage', { coin: eth, validPairs: [PAIRS[1]] }]]);
 });
+
+it('opens no coin to who has gone elsewhere and come back', async () => {
+  list = [{ ...coin('BTC'), CurrencyId: 1 }];
+  let answer!: (pairs: object[]) => void;
+  const pairs = new Promise<object[]>((resolve) => (answer = resolve));
+  getPairs = () => pairs;
+  push.mockClear();
+  open();
+  await vi.waitFor(() => expect(page.topCoins()).toHaveLength(1));
+  const tap = page.selectCoin(page.topCoins()[0]);
+  page.ionViewWillLeave();
+  page.ionViewWillEnter();
+  answer(PAIRS);
+  await tap;
+  expect(push).not.toHaveBeenCalled();
+});

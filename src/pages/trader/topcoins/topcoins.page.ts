@@ -176,10 +176,11 @@ export class TopcoinsPage implements OnDestroy {
 
   ionViewWillLeave(): void {
     this.refreshing?.unsubscribe();
+    this.selected = undefined;
   }
 
   ngOnDestroy(): void {
-    this.refreshing?.unsubscribe();
+    this.ionViewWillLeave(); // Not called when the page goes together with what it stood in.
   }
 
   // Coins
@@ -223,7 +224,7 @@ export class TopcoinsPage implements OnDestroy {
     // The first request may have failed, or hang.
     if (!this.pairs) await this.loadPairs();
     // Meanwhile the user may have tapped another coin, or gone elsewhere.
-    if (this.selected !== coin || this.refreshing?.closed) return;
+    if (this.selected !== coin) return;
     this.selected = undefined;
     const validPairs = (this.pairs ?? []).filter(
       ({ BaseAssetCurrencyId }) => BaseAssetCurrencyId === coin.CurrencyId,
