@@ -91,6 +91,7 @@ test('a PIN of an earlier version unlocks, and is then kept as a verifier', asyn
 });
 
 test('three wrong PINs lock the app for two minutes, also across a restart', async ({
+  errors,
   page,
   phone,
 }) => {
@@ -106,6 +107,7 @@ test('three wrong PINs lock the app for two minutes, also across a restart', asy
   await expect(page.locator('pin-dots .filled')).toHaveCount(0);
 
   await page.clock.runFor(60_000);
+  await expect.poll(() => [...phone.files.keys()]).toContain('lockStatus');
   await page.reload();
   await expect(prompt(page)).toHaveText('Try again in 01:59');
   await page.clock.runFor(60_000);
@@ -116,9 +118,11 @@ test('three wrong PINs lock the app for two minutes, also across a restart', asy
   await expect(prompt(page)).toHaveText(/Try again in 00:0\d/);
   await page.clock.runFor(3_000);
   await expect(prompt(page)).toHaveText(ENTER);
-  expect([...phone.files.keys()]).not.toContain('lockStatus');
+  await expect.poll(() => [...phone.files.keys()]).not.toContain('lockStatus');
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();
+  // The clock may outrun the requests of the page beneath.
+  expect(errors.splice(0).filter((error) => !error.includes('top coins'))).toEqual([]);
 });
 
 test('the PIN is asked before the lock is changed, or that is cancelled', async ({
