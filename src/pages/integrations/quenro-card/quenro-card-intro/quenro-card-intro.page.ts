@@ -69,7 +69,8 @@ export class QuenroCardIntroPage implements OnDestroy {
   ]);
   protected readonly slide = signal(0);
 
-  private accounts: readonly PairedAccount[] = [];
+  /** Nothing until they are read. */
+  protected readonly accounts = signal<readonly PairedAccount[] | undefined>(undefined);
   /** The secret of a link serves once, but the page may be shown again. */
   private wasPaired = false;
   private isGone = false;
@@ -80,7 +81,7 @@ export class QuenroCardIntroPage implements OnDestroy {
     if (secret && !this.wasPaired) this.pair(secret);
     this.accountProvider.getAccounts((error, accounts) => {
       if (error) this.showError(this.translate.instant('Error'), error);
-      else this.accounts = accounts;
+      this.accounts.set(accounts);
     });
   }
 
@@ -105,7 +106,8 @@ export class QuenroCardIntroPage implements OnDestroy {
   }
 
   connectQuenroCard(): void {
-    if (this.accounts.length) this.showAccountSelector();
+    const accounts = this.accounts()!;
+    if (accounts.length) this.showAccountSelector(accounts);
     else void this.startPairQuenroAccount();
   }
 
@@ -115,11 +117,11 @@ export class QuenroCardIntroPage implements OnDestroy {
     await this.externalLinks.open(`${CARD_PAGES}/dashboard/add-to-quenro-wallet-confirm`);
   }
 
-  private showAccountSelector(): void {
+  private showAccountSelector(accounts: readonly PairedAccount[]): void {
     this.overlays.openActionSheet({
       header: this.translate.instant('From Quenro account'),
       buttons: [
-        ...this.accounts.map((account) => ({
+        ...accounts.map((account) => ({
           text: `${account.givenName || account.familyName} (${account.email})`,
           handler: () => this.onAccountSelect(account),
         })),
