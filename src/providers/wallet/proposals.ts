@@ -85,7 +85,7 @@ export class Proposals {
 
   private sendTx(wallet: Wallet, txp: Txp): Promise<Txp> {
     return new Promise((resolve, reject) =>
-      wallet.broadcastTxProposal(txp, (error, sent, memo) => {
+      wallet.broadcastTxProposal(txp, (error, sent) => {
         if (error instanceof Error) return reject(error);
         if (error) {
           // What the payee said. The payment can't be made any more.
@@ -93,7 +93,6 @@ export class Proposals {
           return reject(new Error(new TextDecoder().decode(error)));
         }
         this.logger.info('Transaction broadcasted:', sent.txid);
-        if (memo) this.logger.info('Memo:', memo);
         resolve(sent);
       }),
     );
