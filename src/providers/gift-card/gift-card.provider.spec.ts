@@ -72,6 +72,16 @@ async function stored(): Promise<string[]> {
   return cards.map(({ amount, status, claimCode }) => `${amount} ${status} ${claimCode ?? ''}`);
 }
 
+/** The catalogue as it is stored, which happens in the background. */
+function storedCatalogue(): Promise<Record<string, object>> {
+  const persistence = device.get(PersistenceProvider);
+  return vi.waitFor(async () => {
+    const cache = await persistence.getGiftCardConfigCache<Record<string, object>>('livenet');
+    expect(cache).toBeDefined();
+    return cache!;
+  });
+}
+
 function answer(path: string, body: object, status = 200) {
   return { path, status, body };
 }
@@ -169,9 +179,9 @@ it('knows the brands of bought cards without the service', async () => {
     'Zelquist',
   ]);
   const gone = { name: 'Gone & Co', logo: 'a', icon: 'a', cardImage: 'a', activationFees: [] };
-  const persistence = device.get(PersistenceProvider);
-  const cache = await persistence.getGiftCardConfigCache<object>('livenet');
-  await persistence.setGiftCardConfigCache('livenet', { ...cache, [gone.name]: gone });
+  await device
+    .get(PersistenceProvider)
+    .setGiftCardConfigCache('livenet', { ...(await storedCatalogue()), [gone.name]: gone });
   await services.fail({ path: '/gift-cards/cards', status: 500 });
   await device.restart();
   open();
@@ -185,12 +195,9 @@ it('knows the brands of bought cards without the service', async () => {
 
 it('shows the cards that were bought while the catalogue takes its time', async () => {
   await order(10);
-  const { Tavrello } = await giftCards.getCardConfigMap();
-  const persistence = device.get(PersistenceProvider);
-  await vi.waitFor(async () =>
-    expect(await persistence.getGiftCardConfigCache('livenet')).toBeDefined(),
-  );
-  await persistence.setGiftCardConfigCache('livenet', { Tavrello });
+  await giftCards.getAvailableCards();
+  const { Tavrello } = await storedCatalogue();
+  await device.get(PersistenceProvider).setGiftCardConfigCache('livenet', { Tavrello });
   await services.fail({ path: '/gift-cards/cards', delay: 5000 });
   await device.restart();
   open();
@@ -205,6 +212,7 @@ it('loses no card when it starts without any brand', async () => {
   await order(10);
   const persistence = device.get(PersistenceProvider) as MemoryPersistence;
   await giftCards.getAvailableCards();
+  await storedCatalogue();
   await persistence.removeGiftCardConfigCache('livenet');
   await persistence.storage.remove('activeGiftCards-livenet');
   await services.fail({ path: '/gift-cards/cards', status: 500 });
