@@ -93,6 +93,16 @@ it('lets one block of the test network pass in ten seconds', async () => {
   expect(events).toHaveLength(6);
 });
 
+it('asks often for a wallet that was opened before its turn to be listened to came', async () => {
+  await open({});
+  const wallet = TestBed.inject(TwcProvider).getClient() as Wallet;
+  const setInterval = vi.spyOn(wallet, 'setNotificationsInterval');
+  const notifications = TestBed.inject(ServiceNotifications);
+  notifications.setFastRefresh(wallet);
+  await notifications.listenTo(wallet);
+  expect(setInterval).toHaveBeenLastCalledWith(5);
+});
+
 it('drops what is not of the wallet, but remembers and shows it', async () => {
   await open({ isDesktopShell: true });
   notify(await listen(), 'WalletComplete', testnet, '7');

@@ -84,7 +84,6 @@ export class ServiceNotifications {
       this.logger.error('Could not init notifications err:', error);
       return;
     }
-    wallet.setNotificationsInterval(UPDATE_PERIOD);
     // Completes the credentials if the last member has joined meanwhile.
     wallet.openWallet(() => undefined);
   }
