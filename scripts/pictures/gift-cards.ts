@@ -151,7 +151,7 @@ const confirm = (name: string, cardName: string, isReady: boolean): Screen => ({
     await showWallets(page, [{ name: 'Savings', amount: '0.25', value: '24,210.38' }]);
     await pushPage(page, 'ConfirmCardPurchasePage', { cardName, amount: 50, currency: 'USD' });
     await page.locator('wallet-selector.open').waitFor();
-    await page.locator('wallet-selector ion-backdrop').click({ position: { x: 9, y: 9 } });
+    await page.keyboard.press('Escape');
     await page.locator('wallet-selector').waitFor({ state: 'detached' });
     if (!isReady) return;
     await page.locator('confirm-card-purchase-page').evaluate((element) => {
