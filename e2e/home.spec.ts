@@ -64,7 +64,8 @@ test('a message of the wallet service stays until it is closed', async ({ page, 
   const card = page.locator('server-message-card');
   await expect(card).toHaveText(/A day of rest\s*<b>Sunday<\/b>/);
   await card.getByRole('button', { name: 'Close' }).click();
-  await expect(card).toHaveCount(0);
+  // A refresh that is under way brings the next one.
+  await expect(page.getByText('A day of rest')).toHaveCount(0);
 
   await openHome(page);
   await expect(card).toHaveText('News');
