@@ -144,6 +144,17 @@ it('goes on with the activity once the user comes back from another tab', async 
   await vi.waitFor(() => expect(stack.push.mock.calls[0]?.[0]).toBe('CoinbasePage'));
 });
 
+it('can be confirmed only once the fees of the chosen payment method are shown', async () => {
+  const page = await open(BuyCoinbasePage);
+  expect(page.isQuoted()).toBe(true);
+  const chosen = page.selectedPaymentMethodId();
+  const other = page.paymentMethods().find(({ id }) => id !== chosen)!;
+  const choice = page.choosePaymentMethod(other.id);
+  expect(page.isQuoted()).toBe(false);
+  await choice;
+  expect(page.isQuoted()).toBe(true);
+});
+
 it('keeps the chosen wallet while the user looks at another tab', async () => {
   const page = await open(BuyCoinbasePage);
   const wallet = await device.createWallet({ coin: 'btc' });

@@ -93,6 +93,11 @@ export abstract class TradePage extends PaymentPage {
   readonly paymentMethods = signal<readonly PaymentMethod[]>([]);
   readonly selectedPaymentMethodId = signal<string | undefined>(undefined);
   readonly quote = signal<Trade | undefined>(undefined);
+  private readonly quotedMethodId = signal<string | undefined>(undefined);
+  /** The fees that are shown are those of the chosen payment method. */
+  readonly isQuoted = computed(
+    () => !!this.quote() && this.quotedMethodId() === this.selectedPaymentMethodId(),
+  );
   /** Only sales have it. */
   readonly priceSensitivity = this.coinbase.priceSensitivity;
   readonly selectedPriceSensitivity = signal<PriceSensitivity | undefined>(undefined);
@@ -192,7 +197,9 @@ export abstract class TradePage extends PaymentPage {
     const id = this.selectedPaymentMethodId();
     const { data } = await this.trade(await this.link(), { quote: true });
     // Another one may have been chosen meanwhile.
-    if (id === this.selectedPaymentMethodId()) this.quote.set(data);
+    if (id !== this.selectedPaymentMethodId()) return;
+    this.quote.set(data);
+    this.quotedMethodId.set(id);
   }
 
   private async explainPaymentMethods(): Promise<void> {
