@@ -122,7 +122,7 @@ test('three wrong PINs lock the app for two minutes, also across a restart', asy
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();
   // The clock may outrun the requests of the page beneath.
-  expect(errors.splice(0).filter((error) => !error.includes('top coins'))).toEqual([]);
+  expect(errors.splice(0).filter((error) => !error.includes('got no answer'))).toEqual([]);
 });
 
 test('the PIN is asked before the lock is changed, or that is cancelled', async ({
