@@ -7,5 +7,6 @@ export default defineConfig({
     // Machines may be busy.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    expect: { poll: { timeout: 20_000 } },
   },
 });

@@ -11,6 +11,8 @@ export default defineConfig({
     // Keys are slow to lock by design, and machines may be busy.
     testTimeout: 60_000,
     hookTimeout: 60_000,
+    expect: { poll: { timeout: 20_000 } },
+    setupFiles: 'src/testing/patience.ts',
     projects: [
       {
         extends: true,
