@@ -57,6 +57,19 @@ test('a payment arrives while the wallet is open, without a touch', async ({ pag
   await expect(page.locator('page-tx-details')).toBeVisible();
 });
 
+test('a payment that comes before the app hears of news is not missed', async ({
+  page,
+  services,
+}) => {
+  await control(services, '/faults', [{ path: '/getNotifications', times: 1, delay: 5000 }]);
+  const { address } = await open(page);
+  const total = page.locator('page-wallet-details .total');
+  await expect(total).toHaveText('0.00 BTC');
+  await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
+  await control(services, '/mine', CHAIN);
+  await expect(total).toHaveText('0.25 BTC', { timeout: 30_000 });
+});
+
 test('a long history comes by page and by month, and is searched as a whole', async ({
   page,
   services,

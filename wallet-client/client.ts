@@ -79,6 +79,8 @@ type ClientEvents = {
   report: [line: string];
   /** The last member has joined, and the credentials know it. */
   walletCompleted: [];
+  /** From now on, notifications tell all that happens. What was asked for before may be out of date. */
+  listening: [];
   notification: [notification: Notification];
 };
 
@@ -639,6 +641,7 @@ export class Client extends Emitter<ClientEvents> {
       }
     }
     this.lastNotificationId = last;
+    if (after === undefined) this.emit('listening');
   }
 
   private ask<Name extends keyof MemberOperations>(

@@ -12,6 +12,7 @@ import { ReplaceParametersProvider } from '../replace-parameters/replace-paramet
 import { TranslateProvider } from '../translate/translate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
+import { invalidateCache } from '../wallet/caches';
 
 interface Notice {
   title: string;
@@ -75,6 +76,14 @@ export class ServiceNotifications {
   /** If it fails, the wallet is not listened to in this run. */
   async listenTo(wallet: Wallet): Promise<void> {
     wallet.on('notification', (notification) => this.receive(notification, wallet));
+    wallet.on('listening', () => {
+      // The balance may lack a payment that no notification will tell of.
+      invalidateCache(wallet);
+      // Who has not looked at its history yet gets all of it then.
+      if (wallet.completeHistory) {
+        this.events.publish('Local/TxAction', { walletId: wallet.id });
+      }
+    });
     const lastNotificationId = this.config.get().lastNotificationsFor?.[wallet.id];
     try {
       await answerOf((done) =>
