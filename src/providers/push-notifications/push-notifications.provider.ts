@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Callback, Notification } from 'wallet-client';
+import { KeyQueues } from '../../models/key-queues';
 import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
@@ -7,7 +8,6 @@ import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
 import { Logger } from '../logger/logger';
-import { KeyQueues } from '../persistence/storage/key-queues';
 import { PlatformProvider } from '../platform/platform.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { answerOf } from '../twc/answer-of';

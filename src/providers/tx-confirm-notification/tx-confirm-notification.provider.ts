@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { Turns } from '../../models/turns';
+import { KeyQueues } from '../../models/key-queues';
 import type { Wallet } from '../../models/wallet';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
@@ -13,8 +13,8 @@ import { answerOf } from '../twc/answer-of';
 export class TxConfirmNotificationProvider {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
-  /** Who changes their mind may do so before the service has answered. */
-  private readonly changes = new Turns();
+  /** By transaction. Who changes their mind may do so before the service has answered. */
+  private readonly changes = new KeyQueues();
 
   constructor() {
     this.logger.debug('TxConfirmNotificationProvider initialized');
@@ -32,6 +32,7 @@ export class TxConfirmNotificationProvider {
 
   subscribe(wallet: Wallet, { txid }: { txid: string }): Promise<void> {
     return this.change(
+      txid,
       () => answerOf((done) => wallet.txConfirmationSubscribe({ txid }, done)),
       () => this.persistence.setTxConfirmNotification(txid, true),
     );
@@ -39,13 +40,18 @@ export class TxConfirmNotificationProvider {
 
   unsubscribe(wallet: Wallet, txid: string): Promise<void> {
     return this.change(
+      txid,
       () => answerOf((done) => wallet.txConfirmationUnsubscribe(txid, done)),
       () => this.persistence.removeTxConfirmNotification(txid),
     );
   }
 
-  private change(ask: () => Promise<void>, store: () => Promise<void>): Promise<void> {
-    return this.changes.take(async () => {
+  private change(
+    txid: string,
+    ask: () => Promise<void>,
+    store: () => Promise<void>,
+  ): Promise<void> {
+    return this.changes.run(txid, async () => {
       const [asking] = await Promise.allSettled([ask()]);
       const [storing] = await Promise.allSettled([store()]);
       for (const result of [asking, storing]) {

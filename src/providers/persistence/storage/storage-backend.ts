@@ -1,7 +1,7 @@
+import { KeyQueues } from '../../../models/key-queues';
 import type { KeyVault } from '../../../platform/key-vault/key-vault';
 import type { Logger } from '../../logger/logger';
 import { isCredentialKey, isExchangeToken } from '../keys';
-import { KeyQueues } from './key-queues';
 import { Seal } from './seal';
 
 /** Where the text lies by which the vault finds the key that seals all others. */
