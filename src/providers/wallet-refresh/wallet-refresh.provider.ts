@@ -294,6 +294,8 @@ export class WalletRefresh {
     const clear = async () => {
       if (await this.persistence.getInitialTxCacheCleared(wallet.id)) return;
       await this.walletProvider.clearTxHistory(wallet);
+      // Nothing of a deleted wallet is to stay on the device.
+      if (wallet.started === false) return;
       await this.persistence.setInitialTxCacheCleared(wallet.id, true);
     };
     // Once for two who ask together, or the second would drop what the first has fetched.
