@@ -70,16 +70,17 @@ export class SelectCurrencyPage {
   private readonly newWallets = inject(NewWallets);
   private readonly profiles = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
-  private showKeyOnboarding = false;
+  /** Read from the device, which may take longer than the first tap. */
+  private readonly showKeyOnboarding: Promise<boolean>;
   protected readonly isCreating = signal(false);
 
   constructor() {
     const logger = inject(Logger);
     logger.info('Loaded: SelectCurrencyPage');
-    this.keyOnboarding.shouldShowKeyOnboarding().then(
-      (isDue) => (this.showKeyOnboarding = isDue),
-      (error) => logger.error(error),
-    );
+    this.showKeyOnboarding = this.keyOnboarding.shouldShowKeyOnboarding().catch((error) => {
+      logger.error(error);
+      return false;
+    });
   }
 
   protected select(coin: CoinCode, selected: boolean): void {
@@ -90,11 +91,11 @@ export class SelectCurrencyPage {
     );
   }
 
-  protected goToCreateWallet(coin: CoinCode): void {
-    const { showKeyOnboarding } = this;
+  protected async goToCreateWallet(coin: CoinCode): Promise<void> {
+    const showKeyOnboarding = await this.showKeyOnboarding;
     const isShared = this.isShared();
     const keyId = this.keyId();
-    void this.stack.push('CreateWalletPage', { isShared, coin, keyId, showKeyOnboarding });
+    await this.stack.push('CreateWalletPage', { isShared, coin, keyId, showKeyOnboarding });
   }
 
   protected goToImportWallet(): void {
@@ -105,7 +106,7 @@ export class SelectCurrencyPage {
   protected async createWallet(): Promise<void> {
     this.isCreating.set(true);
     try {
-      if (this.showKeyOnboarding) await this.keyOnboarding.showKeyOnboardingSlides();
+      if (await this.showKeyOnboarding) await this.keyOnboarding.showKeyOnboardingSlides();
       const wallets = await this.newWallets.make('creatingWallet', () => this.createWallets());
       if (!wallets.length) return;
       await this.stack.popToRoot();
