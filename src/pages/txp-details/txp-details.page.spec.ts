@@ -17,7 +17,7 @@ const TXP = {
   status: 'pending',
 };
 
-it('offers no removed payment again when an earlier answer comes late', async () => {
+it('asks anew only after news of its payment, and offers no removed one again', async () => {
   const getTxp = vi.fn<() => Promise<Txp>>();
   TestBed.configureTestingModule({
     providers: [
@@ -35,8 +35,13 @@ it('offers no removed payment again when an earlier answer comes late', async ()
   getTxp.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   getTxp.mockRejectedValueOnce(new Error('Transaction proposal not found'));
   await fixture.whenStable();
-  for (const type of ['UpdateTx', 'TxProposalRemoved']) {
-    TestBed.inject(EventsProvider).publish('twsEvent', 'w', type, {} as Notification);
+  const news = [
+    ['UpdateTx', {}],
+    ['TxProposalRemoved', { txProposalId: 'another' }],
+    ['TxProposalRemoved', { txProposalId: 't' }],
+  ] as const;
+  for (const [type, data] of news) {
+    TestBed.inject(EventsProvider).publish('twsEvent', 'w', type, { data } as Notification);
   }
   await new Promise((resolve) => setTimeout(resolve));
   answer(TXP as unknown as Txp);

@@ -23,7 +23,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { close, cloudUploadOutline } from 'ionicons/icons';
-import type { PayProDetails, Txp } from 'wallet-client';
+import type { Notification, PayProDetails, Txp } from 'wallet-client';
 import {
   PaymentTimeline,
   type TimelineEntry,
@@ -232,8 +232,10 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   /** Or a late answer would bring back what has changed since. */
   private readonly updates = new Turns();
 
-  private readonly onTwsEvent = (walletId: string, type: string) => {
+  private readonly onTwsEvent = (walletId: string, type: string, { data }: Notification) => {
     if (walletId !== this.wallet.id || !CHANGES.includes(type)) return;
+    const { id } = this.txp();
+    if ((data['txProposalId'] ?? id) !== id) return;
     void this.updates.take(() => this.updateTxInfo(type));
   };
 
