@@ -163,6 +163,7 @@ export class ProposalsPage implements OnDestroy {
   };
 
   private show(txps: PendingTxp[]): void {
+    this.keepSelection(txps.filter(({ statusForUs }) => statusForUs === 'pending'));
     this.allTxps.set(
       SECTIONS.map(({ type, title }) => ({
         type,
@@ -203,6 +204,14 @@ export class ProposalsPage implements OnDestroy {
     this.txpsToSign.update((txps) =>
       this.checked().has(txp.id) ? txps.filter(({ id }) => id !== txp.id) : [...txps, txp],
     );
+  }
+
+  /** What others have settled meanwhile is no longer shown, and can't be signed. */
+  private keepSelection(open: PendingTxp[]): void {
+    const ids = new Set(open.map(({ id }) => id));
+    this.txpsToSign.update((txps) => txps.filter(({ id }) => ids.has(id)));
+    const isShown = open.some(({ walletId }) => walletId === this.walletIdSelectedToSign());
+    if (!isShown) this.resetMultiSignValues();
   }
 
   private resetMultiSignValues(): void {
