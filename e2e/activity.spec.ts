@@ -166,6 +166,8 @@ test('a lost wallet is recreated, and a new address made, or the reason told why
   await expect(alert).toContainText('Could not create address');
   await alert.getByRole('button').click();
 
+  // Or the first status would tell already that the wallet is lost.
+  await expect(activity.locator('.total')).toBeVisible();
   await control(services, '/faults', [lost, trouble('/getWallet')]);
   await activity.locator('.total').click();
   await activity.getByRole('button', { name: 'Tap to recreate' }).click();
