@@ -1,14 +1,15 @@
 import type { CapacitorConfig } from '@capacitor/cli';
 import { existsSync } from 'node:fs';
 import project from './package.json' with { type: 'json' };
+import app from './src/assets/appConfig.json' with { type: 'json' };
 
 /** What Google gives an app that gets push notifications. */
 export const PUSH_KEYS = 'shells/phones/google-services.json';
 
 const config: CapacitorConfig = {
-  appId: 'org.fernwick.wallet',
-  appName: 'Fernwick',
-  webDir: 'dist/production/browser',
+  appId: app.packageNameId,
+  appName: app.nameCase,
+  webDir: 'dist/trial/browser',
   // The dark theme's page, until the page itself is drawn.
   backgroundColor: '#0b1022',
   android: {

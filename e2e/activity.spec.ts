@@ -1,11 +1,11 @@
 import { type Page, expect } from '@playwright/test';
 import type { TxHistoryItem } from '../src/models/wallet';
-import { test } from './test';
-import { appOf, createWallet, openWallet, skipBackup } from './wallets';
+import { picture } from './picture';
+import { control, test } from './test';
+import { appOf, createWallet, openWallet, openWalletTab, skipBackup } from './wallets';
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 });
 
 /** Opens a new wallet and gives its address, as the page shows it. */
@@ -18,28 +18,19 @@ async function open(page: Page): Promise<{ walletId: string; address: string }> 
   return { walletId, address: await shown.innerText() };
 }
 
-async function control(services: Record<string, string>, path: string, body: object) {
-  const response = await fetch(services['control'] + path, {
-    method: path === '/faults' ? 'PUT' : 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  });
-  expect(response.ok).toBe(true);
-}
-
 const CHAIN = { coin: 'btc', network: 'livenet' };
 
 test('a payment arrives while the wallet is open, without a touch', async ({ page, services }) => {
   test.slow(); // The app asks for news every few seconds.
   const app = await appOf(page);
-  await app.evaluate(({ profile }) => {
-    const { config } = profile as unknown as { config: { set(change: object): void } };
-    config.set({ wallet: { settings: { alternativeIsoCode: 'EUR', alternativeName: 'Euro' } } });
-  });
+  await app.evaluate(({ config }) =>
+    config.set({ wallet: { settings: { alternativeIsoCode: 'EUR', alternativeName: 'Euro' } } }),
+  );
   const { address } = await open(page);
   const activity = page.locator('page-wallet-details');
   await expect(activity.getByText('No transactions')).toBeVisible();
   await expect(activity.locator('.total')).toHaveText('0.00 BTC');
+  await picture(page, 'wallet-empty');
 
   await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
   const row = activity.locator('history-row');
@@ -53,6 +44,7 @@ test('a payment arrives while the wallet is open, without a touch', async ({ pag
 
   await activity.getByRole('button', { name: 'Hide balance' }).click();
   await expect(activity.locator('.total')).toHaveText('*.** btc');
+  await picture(page, 'wallet-masked');
   await row.click();
   await expect(page.locator('page-tx-details')).toBeVisible();
 });
@@ -89,12 +81,14 @@ test('a long history comes by page and by month, and is searched as a whole', as
   await expect(rows).toHaveCount(20);
   await rows.last().scrollIntoViewIfNeeded();
   await expect(rows).toHaveCount(25);
+  await picture(page, 'wallet-history-long');
 
   await activity.getByRole('button', { name: 'Search Transactions' }).click();
   const search = page.locator('page-search-tx-modal');
   await search.getByRole('searchbox').fill('btc');
   await expect(search.locator('history-row')).toHaveCount(10);
   await expect(search.getByText('15 more')).toBeVisible();
+  await picture(page, 'wallet-search');
   await page.setViewportSize({ width: 430, height: 932 }); // Too high to scroll ten.
   await search.getByRole('searchbox').fill('BTC');
   await expect(search.getByText('5 more', { exact: true })).toBeVisible();
@@ -105,15 +99,12 @@ test('a long history comes by page and by month, and is searched as a whole', as
   await page.locator('page-tx-details ion-back-button').click();
 
   const app = await appOf(page);
-  await app.evaluate(({ profile }, walletId) => {
+  await app.evaluate(({ events, profile }, walletId) => {
     const wallet = profile.getWallet(walletId)!;
     const at = (year: number, month: number) => new Date(year, month, 15).getTime() / 1000;
     const times = [at(2020, 4), at(2020, 4), at(2020, 2), at(2019, 2)];
     const [entry] = wallet.completeHistory!;
     wallet.completeHistory = times.map((time): TxHistoryItem => ({ ...entry, time }));
-    const { events } = profile as unknown as {
-      events: { publish(topic: string, update: object): void };
-    };
     events.publish('Local/WalletHistoryUpdate', { walletId, finished: true });
   }, walletId);
   await expect(activity.locator('ion-item-divider')).toHaveText(['May', 'March', 'March']);
@@ -138,6 +129,7 @@ test('trouble of the service is told beside the last balance, and ends with a ta
   }).toPass();
   await expect(activity.locator('.total')).toHaveText('0.25 BTC');
   await expect(activity.locator('history-row')).toBeVisible();
+  await picture(page, 'wallet-failed');
   await control(services, '/faults', []);
   await activity.locator('.total').click();
   await expect(activity.locator('.failure')).toHaveCount(0);
@@ -147,6 +139,7 @@ test('trouble of the service is told beside the last balance, and ends with a ta
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await openWallet(page, walletId, 1);
   await expect(activity.locator('.total')).toHaveText('0.25 BTC');
+  await picture(page, 'wallet-loading');
   expect(errors.splice(0).every((error) => error.includes('500'))).toBe(true);
 });
 
@@ -171,8 +164,12 @@ test('a lost wallet is recreated, and a new address made, or the reason told why
   await control(services, '/faults', [lost, trouble('/getWallet')]);
   await activity.locator('.total').click();
   await activity.getByRole('button', { name: 'Tap to recreate' }).click();
-  await expect(alert).toContainText('The wallet service answered 503');
+  await expect(alert).toContainText(
+    'The service has a problem at the moment. Please try again later.',
+  );
   await alert.getByRole('button').click();
+  await expect(alert).toHaveCount(0);
+  await picture(page, 'wallet-unknown');
 
   await control(services, '/faults', []);
   await activity.getByRole('button', { name: 'Tap to recreate' }).click();

@@ -1,7 +1,8 @@
 import { expect } from '@playwright/test';
+import { picture } from './picture';
 import { finish, tapWords, writeDown } from './recovery-phrase';
 import { test } from './test';
-import { appOf, createWallet, pushPage } from './wallets';
+import { appOf, createWallet, openWalletTab, pushPage } from './wallets';
 
 /** Three of its words come twice. */
 const PHRASE = 'legal winner thank year wave sausage worth useful legal winner thank yellow'.split(
@@ -9,8 +10,7 @@ const PHRASE = 'legal winner thank year wave sausage worth useful legal winner t
 );
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 });
 
 test('a recovery phrase is written down, and proven by tapping its words', async ({ page }) => {
@@ -33,6 +33,9 @@ test('a recovery phrase is written down, and proven by tapping its words', async
   await test.step('back takes the words back first, and then leaves', async () => {
     const back = page.locator('page-backup-game').getByRole('button', { name: 'Back' });
     await tapWords(page, PHRASE.slice(0, 2));
+    const focused = page.locator('.words').getByRole('button').and(page.locator(':focus'));
+    await expect(focused).toBeEnabled();
+    await picture(page, 'backup-order');
     await back.click();
     await expect(page.locator('page-backup-game ion-button[disabled]')).toHaveCount(0);
     await back.click();
@@ -73,6 +76,7 @@ test('a phrase with a passphrase needs that too, and the password of its key', a
   const confirm = page.getByRole('button', { name: 'Confirm' });
   await tapWords(page, PHRASE);
   await expect(confirm).toBeDisabled();
+  await picture(page, 'backup-passphrase');
   await passphrase.fill('trezor');
   await confirm.click();
   await page.getByRole('button', { name: 'START OVER' }).click();

@@ -1,6 +1,7 @@
 import { type Page, expect } from '@playwright/test';
+import type { AmountPage } from '../src/pages/send/amount/amount.page';
 import { test } from './test';
-import { pushPage } from './wallets';
+import { createWallet, openWalletTab, pushPage } from './wallets';
 
 const btc = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const bch = 'qqyx49mu0kkn9ftfj6hje6g2wfer34yfnq5tahq3q6';
@@ -8,6 +9,7 @@ const eth = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
 
 test('keeps contacts, finds them and pays them', async ({ page }) => {
   await openBook(page);
+  await createWallet(page);
   const contacts = page.locator('page-addressbook ion-item h2');
   await page.getByRole('button', { name: 'Add Contact' }).click();
   await fill(page, 'Natalia', 'ETH', eth);
@@ -25,6 +27,8 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
   await expect(contacts).toHaveText(['alice', 'Natalia']);
   await search.fill(' ');
   await expect(contacts).toHaveCount(3);
+  await page.getByRole('button', { name: 'Clear' }).click();
+  await expect(search).toHaveValue('');
   await search.fill('bob');
   await expect(contacts).toHaveText(['Bob']);
 
@@ -37,9 +41,7 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
   const amount = page.locator('page-amount');
   await amount.waitFor();
   const params = await amount.evaluate((element) => {
-    const { toAddress, coin, network, name } = ng.getComponent<
-      Record<string, () => unknown> | undefined
-    >(element)!;
+    const { toAddress, coin, network, name } = ng.getComponent<AmountPage>(element);
     return [toAddress(), coin(), network(), name()];
   });
   expect(params).toEqual([btc, 'btc', 'livenet', 'Bob']);
@@ -59,8 +61,8 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
   await fill(page, 'Ann', 'NVX', btc);
   await page.getByRole('button', { name: 'Add', exact: true }).click();
   await fill(page, 'Ben', 'NVX', btc);
-  await expect(page.getByText('Entry already exist')).toBeVisible();
-  await page.getByRole('button', { name: 'Ok' }).click();
+  await expect(page.getByText('Entry already exists')).toBeVisible();
+  await page.getByRole('button', { name: 'GOT IT' }).click();
   const address = page.getByLabel('Wallet Address');
   await expect(address).toHaveValue(`norvane:${btc}`);
 
@@ -88,8 +90,7 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
 });
 
 async function openBook(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   await pushPage(page, 'AddressbookPage');
 }
 

@@ -1,22 +1,23 @@
 import { type Page, expect } from '@playwright/test';
+import { offer } from './app';
+import { shortenPauses } from './pauses';
 import { PROFILE, test as onPhone } from './phone';
-import { test } from './test';
-import { createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
+import { picture } from './picture';
+import { control, test } from './test';
+import {
+  createWallet,
+  openFunded,
+  openWallet,
+  openWalletTab,
+  pushPage,
+  skipBackup,
+} from './wallets';
 
-/** As in a build that offers the exchange. The app's long pauses between requests are short here. */
+/** As in a build that offers the exchange. */
 async function start(page: Page): Promise<void> {
-  await page.addInitScript(() => {
-    const setTimeout = window.setTimeout.bind(window);
-    const faster = (work: () => void, time = 0) => setTimeout(work, time < 8000 ? time : time / 50);
-    Object.assign(window, { setTimeout: faster });
-  });
-  await page.route('**/appConfig.json', async (route) => {
-    const info = (await (await route.fetch()).json()) as { _enabledExtensions: object };
-    info._enabledExtensions = { ...info._enabledExtensions, coinbase: true };
-    await route.fulfill({ json: info });
-  });
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await shortenPauses(page);
+  await offer(page, 'coinbase');
+  await openWalletTab(page);
 }
 
 /** Logs in at the exchange, and brings the code back as people do. */
@@ -28,6 +29,7 @@ async function connect(page: Page): Promise<void> {
   await login.getByRole('button', { name: 'Authorize' }).click();
   const code = await login.getByLabel('Code').inputValue();
   await login.close();
+  await picture(page, 'exchange-code');
   await page.getByLabel('OAuth Code').fill(code);
   await page.getByRole('button', { name: 'Connect Coinbase Account' }).click();
   await expect(page.locator('page-coinbase')).toContainText('/BTC');
@@ -40,11 +42,7 @@ async function expectActivity(
   text: RegExp,
 ): Promise<void> {
   await expect(async () => {
-    await fetch(services['control'] + '/mine', {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify({ coin: 'btc', network: 'livenet' }),
-    });
+    await control(services, '/mine', { coin: 'btc', network: 'livenet' });
     await pushPage(page, 'CoinbasePage');
     const row = page.locator('page-coinbase').last().getByText(text);
     await expect(row).toBeVisible({ timeout: 2000 });
@@ -65,11 +63,13 @@ test('what is bought at the exchange reaches the wallet', async ({ page, service
   await connect(page);
   await typeDollars(page, 'Buy', '50');
   await expect(page.getByText('Total to pay')).toBeVisible();
+  await picture(page, 'exchange-buy', 900);
   await page.getByRole('button', { name: 'Confirm purchase' }).dblclick();
   await page.getByRole('button', { name: 'Confirm', exact: true }).click();
   await expect(page.getByText('Bitcoin purchase completed')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-coinbase')).toContainText('Pending');
+  await picture(page, 'exchange-account');
 
   await expectActivity(page, services, /^Bought 0\.000\d+ BTC/);
   await openWallet(page, walletId, 1);
@@ -78,30 +78,30 @@ test('what is bought at the exchange reaches the wallet', async ({ page, service
 
 test('what a wallet sends to the exchange is sold', async ({ page, services }) => {
   await start(page);
-  const { keyId, walletId } = await createWallet(page, { name: 'Savings' });
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  await openFunded(page, services);
   await page.keyboard.press('Escape');
+  await expect(page.locator('page-wallet-tabs')).toHaveCount(0);
   await connect(page);
   await typeDollars(page, 'Sell', '100');
   await expect(page.getByText('Estimated sale value')).toContainText(/\$98\.51 USD/);
+  await picture(page, 'exchange-sell', 1160);
   await page.getByRole('button', { name: 'Confirm sale' }).click();
   await page.getByRole('button', { name: 'Confirm', exact: true }).click();
   await expect(page.getByText('Funds sent to Coinbase Account')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await page
     .locator('page-coinbase')
     .getByText(/^-0\.00\d+ BTC/)
     .click();
   await expect(page.locator('page-coinbase-tx-details')).toContainText('Fernwick Wallet: Savings');
+  await picture(page, 'exchange-operation');
   await page.getByRole('button', { name: 'Close' }).click();
 
   await expectActivity(page, services, /^Sold -0\.00\d+ BTC/);
 
   await pushPage(page, 'CoinbaseSettingsPage');
   await expect(page.locator('page-coinbase-settings')).toContainText('ann@example.com');
+  await picture(page, 'exchange-settings');
   await page.getByRole('button', { name: 'Log out' }).click();
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect(page.locator('page-coinbase-settings')).toHaveCount(0);
@@ -117,12 +117,7 @@ test('who has withdrawn the access at the exchange is told, and logged out', asy
   await start(page);
   await connect(page);
   const revoked = { errors: [{ id: 'revoked_token', message: 'The access was revoked' }] };
-  const setFaults = (...faults: object[]) =>
-    fetch(services['control'] + '/faults', {
-      method: 'PUT',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(faults),
-    });
+  const setFaults = (...faults: object[]) => control(services, '/faults', faults);
   await setFaults({ path: '/v2/accounts', status: 401, body: revoked });
   await pushPage(page, 'CoinbasePage');
   await expect(page.getByText('The access was revoked')).toBeVisible();
@@ -146,6 +141,7 @@ onPhone(
     await page.getByRole('button', { name: 'back' }).last().click();
     await expect(page.locator('page-coinbase')).toHaveCount(1);
 
+    await picture(page, 'exchange-link');
     await page.getByRole('button', { name: 'Connect Coinbase Account' }).click();
     await expect.poll(() => phone.opened).toEqual([expect.stringContaining('authorize')]);
     const { pathname, search } = new URL(phone.opened[0]);

@@ -1,20 +1,16 @@
 import { expect } from '@playwright/test';
 import { slideToAccept } from './finger';
 import { test } from './phone';
-import { createWallet, fund, openWallet, skipBackup } from './wallets';
+import { picture } from './picture';
+import { openFunded, openWalletTab } from './wallets';
 
 test('on a phone, a payment is slid, at the fee that its user chose', async ({
   page,
   phone,
   services,
 }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-  const { keyId, walletId } = await createWallet(page);
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  await openWalletTab(page);
+  await openFunded(page, services);
   await page.getByRole('tab', { name: 'Send' }).click();
   await page.getByPlaceholder('Enter Address').fill('1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8');
   const amount = page.locator('page-amount');
@@ -31,6 +27,7 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   await fee.click();
   const chooser = page.locator('page-choose-fee-level');
   await expect(chooser).toContainText('30 minutes');
+  await picture(page, 'pay-fee');
   const choose = async (level: string) => {
     await chooser.locator('ion-select').click();
     await page.getByRole('radio', { name: level, exact: true }).click();
@@ -43,7 +40,8 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   await expect(rate).toHaveValue(/^\d+$/);
   await rate.clear();
   await expect(chooser).toContainText('Transactions without fee are not supported.');
-  await rate.pressSequentially('12.5');
+  await picture(page, 'pay-fee-none');
+  await rate.pressSequentially('12,5');
   await chooser.getByRole('button', { name: 'Apply changes' }).click();
   await expect(fee).toContainText(/Custom\s+0\.\d+ BTC/);
 
@@ -60,6 +58,6 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   await slideToAccept(page);
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('history-row').first()).toContainText(/Sending\s+0\.01 BTC/);
 });

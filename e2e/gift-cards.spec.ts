@@ -1,20 +1,19 @@
 import { type Page, expect } from '@playwright/test';
-import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
+import type { PrintableCardComponent } from '../src/pages/integrations/gift-cards/card-details/printable-card/printable-card';
+import type { HomeGiftCards } from '../src/pages/integrations/gift-cards/home-gift-cards/home-gift-cards';
+import type { PurchasedCardsPage } from '../src/pages/integrations/gift-cards/purchased-cards/purchased-cards.page';
 import type { GiftCard } from '../src/providers/gift-card/gift-card';
-import type { GiftCardProvider } from '../src/providers/gift-card/gift-card.provider';
+import { offer } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
-import { createWallet, fund, openWallet, skipBackup } from './wallets';
+import { picture } from './picture';
+import { createWallet, openFunded, openWalletTab, skipBackup } from './wallets';
 
 /** With gift cards, which the build leaves out. */
 async function start(page: Page, phone: Phone): Promise<void> {
-  const _enabledExtensions = { ...appConfig._enabledExtensions, giftcards: true };
-  await page.route('**/appConfig.json', (route) =>
-    route.fulfill({ json: { ...appConfig, _enabledExtensions } }),
-  );
+  await offer(page, 'giftcards');
   phone.files.set('profile', PROFILE);
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 }
 
 /** Keeps cards as if they had been bought. */
@@ -25,24 +24,23 @@ async function own(page: Page, ...cards: Partial<GiftCard>[]): Promise<void> {
     ...card,
   })) as GiftCard[];
   await page.locator('gift-cards').evaluate(async (element, cards) => {
-    const { giftCards } = ng.getComponent<{ giftCards: GiftCardProvider }>(element);
+    const giftCards = ng.getComponent<HomeGiftCards>(element)['giftCards'];
     for (const card of cards) await giftCards.saveGiftCard(card);
   }, bought);
 }
 
 test('a card is bought from a wallet and delivered', async ({ page, phone, services }) => {
   await start(page, phone);
-  const { keyId, walletId } = await createWallet(page);
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  await openFunded(page, services);
   await page.keyboard.press('Escape');
 
   const home = page.locator('page-home');
   await home.getByRole('button', { name: 'Buy Gift Cards' }).click();
   await page.locator('card-catalog-page').getByText('Quillmoor').click();
-  await page.getByRole('button', { name: 'Enter Amount' }).click();
+  const enterAmount = page.getByRole('button', { name: 'Enter Amount' });
+  await enterAmount.waitFor();
+  await picture(page, 'gift-cards-buy-range');
+  await enterAmount.click();
   await page.locator('page-amount:not(.ion-page-invisible)').waitFor();
   await page.keyboard.type('40');
   await page.keyboard.press('Enter');
@@ -51,13 +49,15 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   await expect(confirm).toContainText(/Quillmoor Gift Card\s*\$40\.00/);
   await expect(confirm).toContainText(/Discount\s*-2\.00 USD/);
   await expect(confirm).toContainText(/Total\s*\d\d\.\d\d USD/);
+  await picture(page, 'gift-cards-confirm-ready', 1000);
   await slideToAccept(page);
   await expect(page.getByText('Gift card generated and ready to use.')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
 
   const details = page.locator('card-details-page');
   await expect(details).toContainText('$40.00');
   await expect(details).toContainText(/[A-Z\d]{4}(-[A-Z\d]{4}){3}/);
+  await picture(page, 'gift-cards-card-code', 1000);
   await details.locator('ion-back-button').click();
   await expect(home.locator('gift-card-item')).toContainText('$40.00');
 });
@@ -103,8 +103,13 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
     { name: 'Quillmoor', amount: 10, claimCode: 'BBBB-2222' },
     { name: 'Zelquist', amount: 20, currency: 'EUR', claimLink: 'http://localhost:3234/c' },
   );
-  await home.getByRole('button', { name: /Quillmoor.*\$35\.00/s }).click();
+  const brandAtHome = home.getByRole('button', { name: /Quillmoor.*\$35\.00/s });
+  await brandAtHome.waitFor();
+  await picture(page, 'gift-cards-home-owned', 1300);
+  await brandAtHome.click();
   const list = page.locator('purchased-cards-page');
+  await list.getByText('$25.00').waitFor();
+  await picture(page, 'gift-cards-purchased');
   await list.getByText('$25.00').click();
   const card = page.locator('card-details-page');
   await card.getByRole('button', { name: /^Claim Code/ }).click();
@@ -116,9 +121,7 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
   // Pictures from elsewhere must not keep it from being drawn.
   const printed = await page
     .locator('printable-card')
-    .evaluate((element) =>
-      ng.getComponent<{ getPrintableImage(): string }>(element).getPrintableImage(),
-    );
+    .evaluate((element) => ng.getComponent<PrintableCardComponent>(element).getPrintableImage());
   expect(printed.length).toBeGreaterThan(10_000);
   await card.getByRole('button', { name: "I've used this card" }).click();
   await page.getByRole('button', { name: 'YES' }).click();
@@ -127,13 +130,9 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
   await expect(list.locator('card-list-item')).toHaveCount(1);
   // But who goes back at once comes back to it.
   await list.evaluate((element) => {
-    const page = ng.getComponent<{
-      currentGiftCards(): GiftCard[];
-      goToCardDetails(card: GiftCard): Promise<void>;
-      stack: { pop(): Promise<boolean> };
-    }>(element);
-    const opened = page.goToCardDetails(page.currentGiftCards()[0]);
-    return Promise.all([opened, page.stack.pop()]);
+    const page = ng.getComponent<PurchasedCardsPage>(element);
+    const opened = page['goToCardDetails'](page.currentGiftCards()[0]);
+    return Promise.all([opened, page['stack'].pop()]);
   });
   await list.getByText('$10.00').click();
   await expect(list).toHaveCount(0);
@@ -149,9 +148,13 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
 
   await page.locator('page-home').getByRole('button', { name: 'Settings', exact: true }).click();
   await page.locator('page-settings').getByText('Gift Cards').click();
-  await page.locator('gift-cards-settings-page').getByText('Quillmoor').click();
+  const brandInSettings = page.locator('gift-cards-settings-page').getByText('Quillmoor');
+  await brandInSettings.waitFor();
+  await picture(page, 'gift-cards-settings');
+  await brandInSettings.click();
   const settings = page.locator('gift-card-settings-page');
   await expect(settings).toContainText(/Current Cards.*\$10\.00.*Archived Cards.*\$25\.00/s);
+  await picture(page, 'gift-cards-settings-brand');
   await settings.getByText('$25.00').click();
   await card.getByRole('button', { name: 'More' }).click();
   await page.getByRole('button', { name: 'Unarchive Card' }).click();

@@ -1,21 +1,14 @@
 import { Page, expect } from '@playwright/test';
-import type { ProfileProvider } from '../src/providers/profile/profile.provider';
-import type { WalletProvider } from '../src/providers/wallet/wallet.provider';
 import { drag } from './finger';
-import { test } from './test';
-
-/** The home page, which leads to addresses as long as no screen shows them. */
-interface Home {
-  profile: ProfileProvider;
-  refresh: { walletProvider: WalletProvider };
-}
+import { control, test } from './test';
+import { appOf, openWalletTab } from './wallets';
 
 test('a new user makes a first key, and sees a payment arrive without doing anything', async ({
   page,
   services,
 }) => {
   test.slow(); // News come every 15 seconds.
-  await openHome(page);
+  await openWalletTab(page);
   await createFirstWallets(page);
   const home = page.locator('page-home');
   const lines = home.locator('wallet-item-content');
@@ -23,43 +16,43 @@ test('a new user makes a first key, and sees a payment arrive without doing anyt
   await expect(home.locator('.total')).toHaveText('$0.00');
   await expect(home.getByText('NEED BACKUP')).toBeVisible();
 
-  const address = await home.evaluate((element) => {
-    const { profile, refresh } = ng.getComponent<Home>(element);
+  const app = await appOf(page);
+  const address = await app.evaluate(({ profile, wallets }) => {
     const wallet = profile.getWallets({ coin: 'btc' })[0];
     profile.setWalletBackup(wallet.id);
-    return refresh.walletProvider.getAddress(wallet);
+    return wallets.getAddress(wallet);
   });
-  await send(services, 'POST', '/faucet', { ...livenet('btc'), address, amount: '50000000' });
+  await control(services, '/faucet', { ...livenet('btc'), address, amount: '50000000' });
   // It counts once it is confirmed, and news of other wallets must not make it wait.
-  for (const coin of ['btc', 'eth']) await send(services, 'POST', '/mine', livenet(coin));
+  for (const coin of ['btc', 'eth']) await control(services, '/mine', livenet(coin));
   await expect(lines.nth(1)).toHaveText(/0\.50BTC\s*[\d,]+\.\d\d USD/, { timeout: 40_000 });
   const [, worth] = /BTC\s*([\d,.]+) USD/.exec(await lines.nth(1).innerText())!;
   await expect(home.locator('.total')).toHaveText(`$${worth}`);
 
-  await openHome(page);
+  await openWalletTab(page);
   await expect(lines.nth(1)).toHaveText(/0\.50BTC/);
 });
 
 test('balances are hidden until they are shown again', async ({ page }) => {
-  await openHome(page);
+  await openWalletTab(page);
   await createFirstWallets(page);
   const home = page.locator('page-home');
   await home.getByRole('button', { name: 'Hide balances' }).click();
   await expect(home.locator('.total')).toHaveText('***');
 
-  await openHome(page);
+  await openWalletTab(page);
   await expect(home.locator('wallet-item-content .balance')).toHaveText(['***', '***', '***']);
   await home.getByRole('button', { name: 'Show balances' }).click();
   await expect(home.locator('.total')).toHaveText('$0.00');
 });
 
 test('a message of the wallet service stays until it is closed', async ({ page, services }) => {
-  await send(services, 'PUT', '/server-messages', [
+  await control(services, '/server-messages', [
     { id: 'other', priority: 0, app: 'another', title: 'For others' },
     { id: 'rest', priority: 2, title: 'A day of rest', body: '<b>Sunday</b>', dismissible: true },
     { id: 'news', priority: 3, title: 'News' },
   ]);
-  await openHome(page);
+  await openWalletTab(page);
   await createFirstWallets(page);
   const card = page.locator('server-message-card');
   await expect(card).toHaveText(/A day of rest\s*<b>Sunday<\/b>/);
@@ -67,17 +60,21 @@ test('a message of the wallet service stays until it is closed', async ({ page, 
   // A refresh that is under way brings the next one.
   await expect(page.getByText('A day of rest')).toHaveCount(0);
 
-  await openHome(page);
+  await openWalletTab(page);
   await expect(card).toHaveText('News');
-  await send(services, 'PUT', '/server-messages', []);
+  await control(services, '/server-messages', []);
 });
 
 test.describe('with a finger', () => {
   test.use({ hasTouch: true });
 
   test('a line drawn aside leads to the settings of its wallet', async ({ page }) => {
-    await openHome(page);
+    await openWalletTab(page);
     await createFirstWallets(page);
+    await page.reload();
+    // Built before the tab is shown.
+    await expect(page.locator('page-home ion-item-sliding')).toHaveCount(3);
+    await page.getByRole('tab', { name: 'Wallet' }).click();
     const line = page.locator('page-home ion-item-sliding').last();
     const { y, height } = (await line.boundingBox())!;
     await drag(page, y + height / 2, 100, 120, 200, 280);
@@ -87,18 +84,12 @@ test.describe('with a finger', () => {
   });
 });
 
-async function openHome(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-}
-
 async function createFirstWallets(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Get Started' }).click();
   await page.getByRole('button', { name: 'Create' }).click();
-  for (const title of ['Your funds, on your device', 'The "Key" to your funds']) {
-    await expect(page.getByText(title)).toBeInViewport({ ratio: 1 });
-    await page.getByRole('button', { name: 'Next' }).click();
-  }
+  // Two quick taps lead two slides on.
+  await expect(page.getByText('Your funds, on your device')).toBeInViewport({ ratio: 1 });
+  await page.getByRole('button', { name: 'Next' }).dblclick();
   await page.getByRole('button', { name: 'I understand' }).click();
   await page.getByRole('button', { name: 'No', exact: true }).click();
   await page.getByRole('button', { name: "I'm sure" }).click();
@@ -106,18 +97,3 @@ async function createFirstWallets(page: Page): Promise<void> {
 }
 
 const livenet = (coin: string) => ({ coin, network: 'livenet' });
-
-async function send(
-  services: Record<string, string>,
-  method: string,
-  path: string,
-  body: object,
-): Promise<void> {
-  const headers = { 'content-type': 'application/json' };
-  const response = await fetch(services['control'] + path, {
-    method,
-    headers,
-    body: JSON.stringify(body),
-  });
-  expect(response.ok).toBe(true);
-}

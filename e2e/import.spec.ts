@@ -1,9 +1,12 @@
 import { type Browser, type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
+import { type Credentials, Key } from 'wallet-client';
+import { deriveAddress } from 'wallet-client/addresses/derive';
 import { encrypt } from 'wallet-client/crypto-helper';
 import { PROFILE, test as onPhone } from './phone';
-import { test } from './test';
-import { appOf, createWallet, fund, pushPage, skipBackup } from './wallets';
+import { picture } from './picture';
+import { control, test } from './test';
+import { appOf, createWallet, fund, openWalletTab, pushPage, skipBackup } from './wallets';
 
 const FOUND_NOTHING = "We couldn't find your wallet!";
 
@@ -19,6 +22,8 @@ test('a recovery phrase brings its wallets back, with their money and history', 
   const importIt = page.getByRole('button', { name: 'Import' });
   await pushPage(page, 'ImportWalletPage');
   await expect(importIt).toBeDisabled();
+  await expect(words).toHaveAttribute('autocorrect', 'off');
+  await picture(page, 'import-phrase');
 
   await words.fill(mnemonic.split(' ').slice(1).join(' '));
   await importIt.click();
@@ -29,7 +34,7 @@ test('a recovery phrase brings its wallets back, with their money and history', 
   await answer(page, 'Wrong number of recovery words: 1', 'Ok');
   await words.fill(mnemonic.replace(/^\w+/, 'fernwick'));
   await importIt.click();
-  await answer(page, 'The recovery phrase is invalid', 'GOT IT');
+  await answer(page, 'Could not create: Invalid wallet recovery phrase', 'GOT IT');
 
   await words.fill(`  ${mnemonic.toUpperCase().replace(' ', '\n\t')} `);
   await importIt.click();
@@ -79,12 +84,20 @@ test('a phrase with a passphrase finds nothing without it', async ({ browser, pa
   await expect(page.locator('page-home')).toContainText('Hidden');
 });
 
-test('a wallet that the service does not know is made anew from its phrase', async ({ page }) => {
+test('a wallet that the service does not know is made anew from its phrase, with its money', async ({
+  page,
+  services,
+}) => {
   const mnemonic = await newMnemonic(page);
+  await payElsewhere(services, mnemonic, 'TREZOR');
   await pushPage(page, 'ImportWalletPage', { code: `1|${mnemonic}|null|null|false|null` });
   const importIt = page.getByRole('button', { name: 'Import' });
   await importIt.click();
+  await expect(page.getByText(FOUND_NOTHING)).toBeVisible();
+  await picture(page, 'import-unknown');
   await answer(page, FOUND_NOTHING, 'Continue Anyway');
+  await page.locator('page-coin-selector').waitFor();
+  await picture(page, 'import-coins');
   await page.locator('page-coin-selector').getByRole('button', { name: 'Back' }).click();
   await expect(page.locator('page-coin-selector')).toHaveCount(0);
 
@@ -94,7 +107,10 @@ test('a wallet that the service does not know is made anew from its phrase', asy
   await answer(page, FOUND_NOTHING, 'Continue Anyway');
   await page.getByText('Bitcoin (BTC)').click();
   await goWithoutPassword(page);
-  await expect(page.locator('page-home')).toContainText('BTC Wallet');
+  await expect(page.locator('page-home ion-item').filter({ hasText: 'BTC Wallet' })).toContainText(
+    '0.25BTC',
+    { timeout: 40_000 },
+  );
   const kept = await (
     await appOf(page)
   ).evaluate(({ keys, profile }) => {
@@ -129,6 +145,7 @@ test('a derivation path leads to the one wallet that stands there', async ({
   await expect(importIt).toBeDisabled();
   await choose('Bitcoin Cash (BCH)');
   await expect(path).toHaveValue("m/44'/145'/0'");
+  await picture(page, 'import-phrase-advanced', 1200);
   await path.fill("m/44'/60'/0'");
   await importIt.click();
   await answer(page, 'Invalid derivation path for selected coin', 'Ok');
@@ -136,11 +153,11 @@ test('a derivation path leads to the one wallet that stands there', async ({
   await importIt.click();
   await expect(page.locator('page-home')).toContainText('Third');
 
-  // Who typed the phrase has it written down.
+  // A phrase that was typed counts as backed up.
   const app = await appOf(page);
-  expect(
-    await app.evaluate(({ profile }, id) => profile.getWallet(id)?.needsBackup, walletId),
-  ).toBe(false);
+  await expect
+    .poll(() => app.evaluate(({ profile }, id) => profile.getWallet(id)?.needsBackup, walletId))
+    .toBe(false);
 });
 
 test('a service that gives no answer is told, and the form stays', async ({ errors, page }) => {
@@ -149,7 +166,7 @@ test('a service that gives no answer is told, and the form stays', async ({ erro
   await page.getByLabel('Type the recovery phrase').fill(mnemonic);
   await page.route('**/tws/api/**', (route) => route.abort());
   await page.getByRole('button', { name: 'Import' }).click();
-  await answer(page, 'The wallet service gave no answer', 'GOT IT');
+  await answer(page, 'Network error', 'GOT IT');
   await expect(page.getByLabel('Type the recovery phrase')).toHaveValue(mnemonic);
   expect(errors.splice(0).join()).not.toContain(mnemonic);
 });
@@ -165,9 +182,11 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
       buffer: Buffer.from(text),
     });
   const importIt = page.getByRole('button', { name: 'Import' });
+  await picture(page, 'import-file');
   await choose(backup);
   await expect(importIt).toBeDisabled();
   await page.getByLabel('Password').fill('guess');
+  await picture(page, 'import-file-chosen');
   await importIt.click();
   await answer(page, 'Could not decrypt file, check your password', 'Ok');
   expect(errors.splice(0)).toEqual([expect.stringContaining('could not decrypt file')]);
@@ -175,6 +194,8 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
   await page.getByLabel('Password').fill('secret');
   await choose(encrypt('secret', 'notes'));
   await importIt.click();
+  await expect(page.getByText('Could not import. Check input file.')).toBeVisible();
+  await picture(page, 'import-file-failed');
   await answer(page, 'Could not import. Check input file.', 'Ok');
 
   await choose(backup);
@@ -195,6 +216,7 @@ onPhone('the text of a backup is pasted on a phone', async ({ browser, page, pho
   await pushPage(page, 'ImportWalletPage');
   await page.getByText('File/Text').click();
   await page.getByLabel('Paste the backup').fill(`${backup}\n`);
+  await picture(page, 'import-phone');
   await page.getByLabel('Password').fill('secret');
   await page.getByRole('button', { name: 'Import' }).click();
   await goWithoutPassword(page);
@@ -218,11 +240,15 @@ onPhone('phrases that earlier versions left are read', async ({ errors, page, ph
   await openWalletTab(page);
   await pushPage(page, 'WalletRecoverPage');
   await expect(page.locator('wallet-recover-page ion-item')).toHaveText(['Plain', 'Locked']);
+  await picture(page, 'recover');
   await page.getByText('Plain').click();
   await expect(page.getByText(phrase)).toBeVisible();
+  await picture(page, 'recover-phrase');
   await page.locator('wallet-mnemonic-recover-page ion-back-button').click();
 
   await page.getByText('Locked').click();
+  await page.getByLabel('Password').waitFor();
+  await picture(page, 'recover-locked');
   await page.getByLabel('Password').fill('guess');
   await page.getByRole('button', { name: 'Enter' }).click();
   await answer(page, 'Could Not Decrypt', 'GOT IT');
@@ -231,6 +257,21 @@ onPhone('phrases that earlier versions left are read', async ({ errors, page, ph
   await page.keyboard.press('Enter');
   await expect(page.getByText(phrase)).toBeVisible();
 });
+
+/** Leaves 0.25 coins where another program has put a wallet of the phrase. */
+async function payElsewhere(
+  services: Record<string, string>,
+  mnemonic: string,
+  passphrase: string,
+): Promise<void> {
+  const wallet = { coin: 'btc', network: 'livenet' } as const;
+  const text = Key.fromMnemonic(mnemonic, { passphrase }).createCredentials(null, wallet);
+  const credentials = { ...(JSON.parse(text) as Credentials), m: 1 };
+  const { address } = deriveAddress(credentials, 'm/0/5');
+  for (const path of ['/faucet', '/mine']) {
+    await control(services, path, { ...wallet, address, amount: '25000000' });
+  }
+}
 
 /** Makes a wallet on another device, with 0.25 coins, and gives its recovery phrase. */
 async function makeWalletElsewhere(
@@ -274,20 +315,10 @@ async function startElsewhere(
   return { page, mnemonic, walletId };
 }
 
-/** Of a key that nobody has. */
+/** The recovery phrase of a key that nobody has. */
 async function newMnemonic(page: Page): Promise<string> {
   const app = await appOf(page);
-  return app.evaluate(({ profile }) => {
-    const { twc } = profile as unknown as {
-      twc: { getKey(): { create(): { mnemonic: string } } };
-    };
-    return twc.getKey().create().mnemonic;
-  });
-}
-
-async function openWalletTab(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  return app.evaluate(({ twc }) => twc.getKey().create().mnemonic!);
 }
 
 /** Reads a message and taps one of its buttons. */

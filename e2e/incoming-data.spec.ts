@@ -2,7 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import type { Invoice, InvoiceOptions } from '../services/payment-service/invoices';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
-import { createWallet, fund, openWallet, skipBackup } from './wallets';
+import { createWallet, fund, openFunded, openWallet, openWalletTab, skipBackup } from './wallets';
 
 const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
@@ -24,8 +24,7 @@ const linkTo = ({ id }: Invoice) => `http://localhost:3234/i/${id}`;
 
 async function openHome(page: Page, phone: Phone): Promise<void> {
   phone.files.set('profile', PROFILE);
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 }
 
 async function copyElsewhere(phone: Phone, text: string): Promise<void> {
@@ -82,8 +81,15 @@ test('the home page shows what the clipboard asks for', async ({
   await expect.poll(() => phone.clipboard).toBe('');
 });
 
-test('links open their pages', async ({ page, phone, services }) => {
+test('links open their pages', async ({ errors, page, phone, services }) => {
   await openHome(page, phone);
+  await phone.openUrl(`bitcoin:${BTC}`);
+  const reason = 'You have no Bitcoin wallet to pay this with.';
+  await expect(page.getByText(reason)).toBeVisible();
+  expect(errors.splice(0)).toEqual([`[error] ${reason}`]);
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await createWallet(page);
+  await createWallet(page, { coin: 'eth' });
   await phone.openUrl(`bitcoin:${BTC}`);
   await expect(page.locator('page-amount')).toBeVisible();
   await phone.openUrl((await createInvoice(services)).paymentCodes['ETH'].EIP681!);
@@ -132,6 +138,23 @@ test('a link is paid in its own coin, whichever wallet is open', async ({
   await expect(page.locator('page-confirm')).toContainText(/From\s+Travels/);
 });
 
+test('the back button leaves a shop that gives no answer', async ({ page, phone, services }) => {
+  await openHome(page, phone);
+  await createWallet(page);
+  const link = (await createInvoice(services)).paymentCodes['BTC'].BIP73!;
+  const isOfShop = (url: URL) => url.origin === new URL(services['payments']).origin;
+  await page.route(isOfShop, () => {});
+  await phone.openUrl(link);
+  const busy = page.getByText('Fetching payment information');
+  await expect(busy).toBeVisible();
+  await phone.pressBack();
+  await expect(busy).toHaveCount(0);
+
+  await page.unroute(isOfShop);
+  await phone.openUrl(link);
+  await expect(page.locator('page-confirm')).toContainText('Tea');
+});
+
 test('a shop is paid by its link', async ({ page, phone, services }) => {
   await openHome(page, phone);
   const { keyId, walletId } = await createWallet(page);
@@ -158,14 +181,7 @@ test('an invoice is paid from the wallet that its payer chooses', async ({
 }) => {
   await openHome(page, phone);
   const invoice = await createInvoice(services, { price: 50 });
-  for (const name of ['Savings', 'Travels']) {
-    const { keyId, walletId } = await createWallet(page, { name });
-    await skipBackup(page, keyId);
-    await fund(page, services, walletId, '25000000');
-    await openWallet(page, walletId, 1);
-    await expect(page.locator('page-wallet-details')).toContainText(name);
-    await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
-  }
+  for (const name of ['Savings', 'Travels']) await openFunded(page, services, name);
   await phone.openUrl(linkTo(invoice));
   const confirm = page.locator('confirm-invoice-page');
   await expect(confirm).toContainText(/0\.000\d+ BTC.*5\d\.\d\d USD.*Savings/s);
@@ -174,7 +190,7 @@ test('an invoice is paid from the wallet that its payer chooses', async ({
   await expect(confirm).toContainText('Travels');
   await slideToAccept(page);
   await expect(page.getByText('Payment Sent')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-wallet-details')).toContainText('Travels');
   const response = await fetch(`${services['payments']}/invoices/${invoice.id}`);
   expect(await response.json()).toMatchObject({ data: { status: 'paid' } });

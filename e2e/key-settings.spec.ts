@@ -2,7 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import { readExportCode } from '../src/models/export-code';
 import { readQr } from './read-qr';
 import { test } from './test';
-import { appOf, createWallet, pushPage, skipBackup } from './wallets';
+import { appOf, createWallet, openWalletTab, pushPage, skipBackup } from './wallets';
 
 const XPRIV =
   'xprv9s21ZrQH143K3GJpoapnV8SFfukcVBSfeCficPSGfubmSFDxo1kuHnLisriDvSnRRuL2Qrg5ggqHKNVpxR86QEC8w35uxmGoggxtQTPvfUu';
@@ -12,8 +12,7 @@ const toggle = (page: Page) =>
   settings(page).getByRole('switch', { name: 'Request Encrypt Password' });
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   await expect(page.locator('page-home')).toBeVisible();
 });
 
@@ -147,7 +146,7 @@ test('wallets keep the order that the user gave them', async ({ page }) => {
   await expect.poll(() => names('img + ion-label')).toEqual(['Two', 'Three', 'One']);
 });
 
-test('a key goes with all its wallets, and comes back by its code', async ({ page }) => {
+test('a key goes with all its wallets, and comes back by its code', async ({ errors, page }) => {
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   const hidden = await createWallet(page, { name: 'Hidden', coin: 'nvx', keyId });
@@ -166,12 +165,22 @@ test('a key goes with all its wallets, and comes back by its code', async ({ pag
   await test.step('a full disk is told, and the next try goes through', async () => {
     /** Before the profile is written, or only before the keys are. */
     const fillDisk = (before?: 'profile' | 'keys') =>
-      app.evaluate(({ keys, profile }, before) => {
+      app.evaluate(({ keys, persistence, profile }, before) => {
         const full = () => Promise.reject(new Error('The disk is full'));
-        delete (profile as Partial<typeof profile>).storeProfileIfDirty;
+        delete (profile as Partial<typeof profile>).deleteWalletGroup;
         delete (keys as Partial<typeof keys>).storeKeysIfDirty;
-        if (before === 'profile') profile.storeProfileIfDirty = full;
         if (before === 'keys') keys.storeKeysIfDirty = full;
+        if (before !== 'profile') return;
+        const deleteWalletGroup = profile.deleteWalletGroup.bind(profile);
+        profile.deleteWalletGroup = async (...args) => {
+          // Only for the deletion: new wallets are still being checked, which is written down, too.
+          persistence.storeProfile = full;
+          try {
+            await deleteWalletGroup(...args);
+          } finally {
+            delete (persistence as Partial<typeof persistence>).storeProfile;
+          }
+        };
       }, before);
     for (const step of ['profile', 'keys'] as const) {
       await fillDisk(step);
@@ -180,6 +189,7 @@ test('a key goes with all its wallets, and comes back by its code', async ({ pag
     }
     await fillDisk();
     await remove();
+    expect(errors.splice(0)).toEqual(['[error] Could not save the profile: The disk is full']);
   });
   await expect(page.locator('ion-loading')).toHaveCount(0);
   // The page stays for a moment, with nothing left to delete.

@@ -29,7 +29,7 @@ test('who pays by keys alone hears of each page, sheet and modal', async ({ page
   await page.getByRole('textbox', { name: 'Recipient' }).focus();
   await page.keyboard.type('1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8');
   await hears(page, 'Savings');
-  await page.keyboard.type('12.5');
+  await page.keyboard.type('4');
   await page.keyboard.press('Enter');
   await hears(page, 'Network Fee Warning');
   await tabTo(page, 'GOT IT');

@@ -1,13 +1,12 @@
 import { Page, expect } from '@playwright/test';
 import { test } from './test';
+import { appOf } from './wallets';
 
 test.use({ locale: 'de-AT' });
 
-function choose(page: Page, language: string): Promise<void> {
-  return page.locator('app-root').evaluate((element, language) => {
-    const { app } = ng.getComponent<{ app: { language: { set(code: string): void } } }>(element);
-    app.language.set(language);
-  }, language);
+async function choose(page: Page, language: string): Promise<void> {
+  const app = await appOf(page);
+  await app.evaluate(({ language }, code) => language.set(code), language);
 }
 
 test('speaks the language of the device until another one is chosen', async ({ page }) => {

@@ -4,7 +4,7 @@ import { openWallet } from './app';
 import { PROFILE, test } from './phone';
 import { createWallet } from './wallets';
 
-/** What the router was given, as long as it knows no text: the log tells. */
+/** What the router was given, as long as it knows no text: the log tells its scheme and length. */
 function listenForUnknown(page: Page): string[] {
   const unknown: string[] = [];
   page.on('console', (message) => {
@@ -23,12 +23,10 @@ test.describe('on a phone', () => {
     await page.goto('/');
     await expect(page.locator('page-topcoins')).toBeVisible();
     expect(followed).toEqual([]);
-    await expect.poll(() => followed).toEqual(['ethereum:0xabc?amount=1']);
+    await expect.poll(() => followed).toEqual(['ethereum: 23 characters']);
 
-    await phone.openUrl('quenro://account?secret=s3cret&email=a@b.cd&otp=123');
-    await expect
-      .poll(() => followed)
-      .toContain('quenro://account?secret=[...]&email=[...]&otp=[...]');
+    await phone.openUrl('L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1 ');
+    await expect.poll(() => followed).toContain('text: 53 characters');
     await expect.poll(() => phone.calls).toContain('Browser.close');
   });
 
@@ -41,6 +39,7 @@ test.describe('on a phone', () => {
     await expect(page.locator('page-topcoins')).toBeVisible();
 
     // What is scanned takes the same way as a link.
+    await createWallet(page);
     await phone.openUrl('fernwick://scan');
     await expect(page.locator('page-scan')).toBeVisible();
     await phone.openUrl('bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA');
@@ -54,7 +53,7 @@ test.describe('on a phone', () => {
     await expect(page.getByText('Please connect a camera to get started.')).toBeVisible();
     await phone.pressBack();
     await expect(page.locator('page-wallet-tabs')).toBeVisible();
-    // Of this browser's camera.
+    // This browser has no camera.
     expect(new Set(errors.splice(0))).toEqual(new Set(['[error] Requested device not found']));
   });
 });
@@ -91,17 +90,17 @@ test.describe('on a desktop', () => {
 
     for (const [text, url] of [
       ['fernwick.exe "bitcoincash:/qabc"', 'bitcoincash:/qabc"'],
-      ['ethereum:/0xabc?amount=1&then=bitcoin:/1abc', 'bitcoin:/1abc'],
+      ['ethereum:/0xabc?amount=1&then=bitcoin:/1abc', 'ethereum:/0xabc?value=1&then=bitcoin:/1abc'],
       ['--url norvane:/Nabc?amount=2', 'norvane:/Nabc?amount=2'],
       ['--url ethereum:/0xabc?amount=1', 'ethereum:/0xabc?value=1'],
       ['--url fernwick://scan', 'fernwick://scan'],
-      ['quenro://account?otp=123', 'quenro://account?otp=[...]'],
+      ['quenro://account?otp=123', 'quenro://account?otp=123'],
     ]) {
       await page.evaluate(
         (text) => (window as unknown as { openUrl(text: string): void }).openUrl(text),
         text,
       );
-      expect(followed.pop()).toBe(url);
+      expect(followed.pop()).toBe(`${/^\w+:/.exec(url)![0]} ${url.length} characters`);
     }
   });
 });

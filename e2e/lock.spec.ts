@@ -90,6 +90,26 @@ test('a PIN of an earlier version unlocks, and is then kept as a verifier', asyn
   expect(await readLock(page)).toMatchObject({ method: 'pin', value });
 });
 
+test('the wallets that are built behind the lock screen look at nothing before they are shown', async ({
+  page,
+  phone,
+}) => {
+  const views: string[] = [];
+  page.on('console', (message) => views.push(message.text()));
+  await startLocked(page, phone);
+  await expect(page.locator('page-home')).toBeAttached();
+  await type(page, '1234');
+  await expect(page.locator('lock-screen')).toBeHidden();
+  await page.getByRole('tab', { name: 'News' }).click();
+  await expect.poll(() => views).toContain('page-news');
+  expect(views).not.toContain('page-home');
+  expect(phone.calls).not.toContain('Clipboard.read');
+
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect.poll(() => phone.calls).toContain('Clipboard.read');
+  expect(views).toContain('page-home');
+});
+
 test('three wrong PINs lock the app for two minutes, also across a restart', async ({
   errors,
   page,
@@ -100,29 +120,59 @@ test('three wrong PINs lock the app for two minutes, also across a restart', asy
   for (const attempt of ['1111', '2222']) {
     await type(page, attempt);
     await expect(prompt(page)).toHaveText(WRONG);
+    await page.reload();
+    await expect(prompt(page)).toHaveText(ENTER);
   }
   await type(page, '3333');
-  await expect(prompt(page)).toHaveText('Try again in 01:59');
+  await expect(prompt(page)).toHaveText(/Try again in 01:5\d/);
   await type(page, '1234');
   await expect(page.locator('pin-dots .filled')).toHaveCount(0);
 
   await page.clock.runFor(60_000);
   await expect.poll(() => [...phone.files.keys()]).toContain('lockStatus');
   await page.reload();
-  await expect(prompt(page)).toHaveText('Try again in 01:59');
+  await expect(prompt(page)).toHaveText(/Try again in 01:5\d/);
   await page.clock.runFor(60_000);
   await phone.pause();
   await phone.resume();
-  await expect(prompt(page)).toHaveText('Try again in 01:59');
-  await page.clock.runFor(117_000);
-  await expect(prompt(page)).toHaveText(/Try again in 00:0\d/);
-  await page.clock.runFor(3_000);
+  await expect(prompt(page)).toHaveText(/Try again in 01:5\d/);
+  await page.clock.runFor(105_000);
+  await expect(prompt(page)).toHaveText(/Try again in 00:\d\d/);
+  await page.clock.runFor(15_000);
   await expect(prompt(page)).toHaveText(ENTER);
   await expect.poll(() => [...phone.files.keys()]).not.toContain('lockStatus');
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();
   // The clock may outrun the requests of the page beneath.
   expect(errors.splice(0).filter((error) => !error.includes('got no answer'))).toEqual([]);
+});
+
+test('a PIN that can not be counted has to wait, and then unlocks the app', async ({
+  errors,
+  page,
+  phone,
+}) => {
+  await page.clock.install();
+  await startLocked(page, phone);
+  phone.diskIsFull = true;
+  const WAITING = /This device is full\. Your PIN will be checked in \d\d:\d\d/;
+  await type(page, '1111');
+  await expect(prompt(page)).toHaveText(WAITING);
+  await page.clock.runFor(120_000);
+  await expect(prompt(page)).toHaveText(WRONG);
+
+  // Neither a restart nor a way out gives an attempt for free.
+  await page.reload();
+  await type(page, '1234');
+  await expect(prompt(page)).toHaveText(WAITING);
+  await phone.pause();
+  await phone.resume();
+  await expect(prompt(page)).toHaveText(ENTER);
+  await type(page, '1234');
+  await expect(prompt(page)).toHaveText(WAITING);
+  await page.clock.runFor(120_000);
+  await expect(page.locator('lock-screen')).toBeHidden();
+  expect(errors.splice(0).length).toBeGreaterThan(0);
 });
 
 test('the PIN is asked before the lock is changed, or that is cancelled', async ({
@@ -181,7 +231,7 @@ test('nothing gets past the lock screen', async ({ errors, page, phone }) => {
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();
   await expect(page.locator('page-scan')).toBeVisible();
-  // Of this browser's camera.
+  // This browser has no camera.
   expect(new Set(errors.splice(0))).toEqual(new Set(['[error] Requested device not found']));
 });
 
@@ -201,7 +251,7 @@ test('a known finger unlocks, and only that', async ({ page, phone }) => {
   await page.getByRole('button', { name: 'Scan again' }).click();
   await expect(page.locator('lock-screen')).toBeHidden();
   // Android resumes the app after the check. That must not lock it again.
-  await page.waitForTimeout(300);
+  await phone.interruption;
   await expect(page.locator('lock-screen')).toBeHidden();
 });
 

@@ -1,6 +1,7 @@
 import { expect } from '@playwright/test';
 import { findFaults } from '../scripts/pictures/faults';
-import { openPatterns, showTheme } from '../scripts/pictures/screens';
+import { openPatterns } from '../scripts/pictures/screens';
+import { showTheme } from '../scripts/pictures/views';
 import { test } from './test';
 
 for (const theme of ['theme-dark', 'theme-light']) {

@@ -1,6 +1,8 @@
 import { type Page, expect } from '@playwright/test';
+import type { DatafeedPage } from '../src/pages/trader/datafeed/datafeed.page';
+import { whenOpened } from './app';
 import { drag } from './finger';
-import { test } from './test';
+import { control, test } from './test';
 
 const market = (page: Page) => page.locator('page-topcoins');
 const lines = (page: Page) => market(page).locator('ion-item-sliding');
@@ -10,7 +12,7 @@ const line = (page: Page, symbol: string) =>
 test('shows what coins cost, on any exchange and in any currency', async ({ page }) => {
   await page.goto('/?ionic:animated=false');
   await expect(line(page, 'BTC')).toHaveText(/BTC\s*\$\d{2,3},\d{3}\.\d\d\s*-?\d+\.\d\d%/);
-  await expect(line(page, 'TOP20')).toHaveText(/\$\d+,\d{3}B/);
+  await expect(line(page, 'TOP20')).toHaveText(/\$\d+\.\d\dB/);
 
   await market(page).getByRole('button', { name: 'Currency USD' }).click();
   await page.getByRole('searchbox').fill('euro');
@@ -19,7 +21,7 @@ test('shows what coins cost, on any exchange and in any currency', async ({ page
 
   await market(page).locator('ion-select').click();
   await page.locator('ion-popover').getByText('Binance Hot Wallets').click();
-  await expect(line(page, 'BTC.B')).toHaveText(/EUR\d+,\d{3}B/);
+  await expect(line(page, 'BTC.B')).toHaveText(/EUR\d+\.\d\d[BM]/);
   await expect(line(page, 'BTC')).toHaveCount(0);
 
   await page.reload();
@@ -53,7 +55,7 @@ test('finds coins, and opens one', async ({ page }) => {
   await expect(datafeed).toBeVisible();
   const pairs = await datafeed.evaluate((element) =>
     ng
-      .getComponent<{ validPairs(): { Symbol: string }[] }>(element)
+      .getComponent<DatafeedPage>(element)
       .validPairs()
       .map(({ Symbol }) => Symbol),
   );
@@ -82,11 +84,14 @@ test('keeps the favourite coins, and tells once how to mark them', async ({ page
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(lines(page)).toHaveText([/TOP20/, /BTC/, /NVX/, /SOL/]);
 
+  await page.clock.install();
   await page.reload();
   await expect(favorites).toHaveText('4');
   await favorites.click();
   await expect(lines(page)).toHaveCount(4);
-  await page.waitForTimeout(500); // The hint would have come by now.
+  // The hint would come after a moment.
+  await page.clock.runFor(300);
+  await whenOpened(page);
   await expect(page.locator('page-instructions')).toHaveCount(0);
 });
 
@@ -118,12 +123,7 @@ test('tells that the trading service is away, and goes on when it is back', asyn
   services,
   errors,
 }) => {
-  const setFaults = (...faults: object[]) =>
-    fetch(`${services['control']}/faults`, {
-      method: 'PUT',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(faults),
-    });
+  const setFaults = (...faults: object[]) => control(services, '/faults', faults);
   await setFaults({ path: 'GetTopCoins', status: 500 });
   await page.goto('/?ionic:animated=false');
   await expect(market(page).getByText("The trading service can't be reached.")).toBeVisible();

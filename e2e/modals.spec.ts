@@ -1,5 +1,7 @@
 import { expect } from '@playwright/test';
 import { answerOf, openModal, openWallet, push } from './app';
+import type { VelkersPage } from '../src/pages/add/velkers/velkers.page';
+import type { WalletTabsPage } from '../src/pages/wallet-tabs/wallet-tabs.page';
 import { test } from './test';
 import { createWallet, openWallet as openTab } from './wallets';
 
@@ -13,7 +15,7 @@ test('a wallet takes the place of the one that is open', async ({ page }) => {
     page
       .locator('ion-modal :is(page-wallet-tabs, page-velkers)')
       .evaluateAll((pages) =>
-        pages.map((page) => ng.getComponent<{ walletId(): string }>(page).walletId()),
+        pages.map((page) => ng.getComponent<WalletTabsPage | VelkersPage>(page).walletId()),
       );
   const { walletId: savings } = await createWallet(page);
   const { walletId: shared } = await createWallet(page, { m: 2, n: 2 });

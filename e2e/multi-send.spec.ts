@@ -1,6 +1,7 @@
 import { expect } from '@playwright/test';
+import { picture } from './picture';
 import { test } from './test';
-import { createWallet, fund, openWallet, skipBackup } from './wallets';
+import { createWallet, fund, openWallet, openWalletTab, skipBackup } from './wallets';
 
 const ADDRESSES = ['1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8', '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu'];
 
@@ -9,8 +10,7 @@ test('several recipients are paid at once, each with an amount of its own', asyn
   services,
 }) => {
   await page.addInitScript(() => localStorage.setItem('view:FiatConverter', 'true'));
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   const { keyId } = await createWallet(page, { name: 'Holidays' });
   await skipBackup(page, keyId);
   const payer = await createWallet(page);
@@ -27,14 +27,16 @@ test('several recipients are paid at once, each with an amount of its own', asyn
   const add = list.getByRole('button', { name: 'Add Recipient' });
   const proceed = list.getByRole('button', { name: 'Continue' });
   await expect(list).toContainText('To get started');
+  await picture(page, 'multi-send-empty');
 
   await field.fill(`bitcoin:${ADDRESSES[0]}?amount=0.0015`);
   await add.click();
   await expect(cards).toContainText([/Recipient 1.*Amount: 0\.0015 BTC\s+\(.* USD\)/]);
   await field.fill(`bitcoin:${ADDRESSES[1]}`);
   await add.click();
-  await expect(cards.last()).toContainText('Please, enter the amount');
+  await expect(cards.last()).toContainText('Please enter the amount');
   await expect(proceed).toBeDisabled();
+  await picture(page, 'multi-send-recipients');
   await cards.last().locator('ion-item').click();
   await page.locator('page-amount pin-pad').waitFor();
   await page.keyboard.type('0.0025');
@@ -57,10 +59,13 @@ test('several recipients are paid at once, each with an amount of its own', asyn
   await expect(cards).toContainText(['Recipient 1', 'Recipient 2']);
 
   await proceed.click();
-  await page.getByRole('button', { name: 'Click to send' }).click();
+  const send = page.getByRole('button', { name: 'Click to send' });
+  await send.waitFor();
+  await picture(page, 'pay-several');
+  await send.click();
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   const paid = page.locator('page-wallet-details history-row').first();
   await expect(paid).toContainText('0.0125 BTC');
 });

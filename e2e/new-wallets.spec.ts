@@ -1,6 +1,6 @@
 import { Page, expect } from '@playwright/test';
-import { collectErrors, test } from './test';
-import { pushPage } from './wallets';
+import { collectErrors, control, test } from './test';
+import { openWalletTab, pushPage } from './wallets';
 
 test('makes a key with wallets of several coins', async ({ page }) => {
   await openWalletTab(page);
@@ -28,11 +28,7 @@ test('wallets of a new key stand in the order of their coins, also when one come
   await learnWhatAKeyIs(page);
   // The first wallet is there by now.
   await expect(page.getByRole('button', { name: 'No' })).toBeVisible();
-  await fetch(`${services['control']}/faults`, {
-    method: 'PUT',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify([{ path: '/createWallet', times: 1, delay: 2000 }]),
-  });
+  await control(services, '/faults', [{ path: '/createWallet', times: 1, delay: 2000 }]);
   await goWithoutPassword(page);
   const lines = page.locator('page-home wallet-item-content');
   await expect(lines).toHaveText([/NVX/, /BTC/, /ETH/]);
@@ -82,11 +78,7 @@ test('makes a wallet on the second try, and gives it up again', async ({
   await expect(page.getByLabel('Wallet name')).toBeFocused();
   await page.keyboard.type('Boat');
   await page.getByLabel('Your name').fill('Ann');
-  await fetch(`${services['control']}/faults`, {
-    method: 'PUT',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify([{ path: '/createWallet', times: 1, status: 500 }]),
-  });
+  await control(services, '/faults', [{ path: '/createWallet', times: 1, status: 500 }]);
   await page.getByRole('button', { name: 'Create' }).click();
   await learnWhatAKeyIs(page);
   await page.getByRole('alertdialog', { name: 'Error' }).getByRole('button').click();
@@ -103,11 +95,6 @@ test('makes a wallet on the second try, and gives it up again', async ({
   await expect(page.getByText('Create New Key')).toBeVisible();
   await expect(page.locator('page-add-wallet ion-item')).toHaveCount(0);
 });
-
-async function openWalletTab(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-}
 
 async function openMenu(page: Page): Promise<void> {
   await openWalletTab(page);

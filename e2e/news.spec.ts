@@ -1,6 +1,7 @@
 import { type Page, expect } from '@playwright/test';
 import { PROFILE, test as onPhone } from './phone';
-import { test } from './test';
+import type { TabNews } from '../src/pages/news/news.page';
+import { afterDrawing, test } from './test';
 
 declare const stolen: unknown;
 
@@ -39,7 +40,9 @@ test('new posts count as read once they were scrolled past', async ({ page, serv
   await expect(news.getByAltText('New')).toHaveCount(3);
   await news.locator('ion-item').first().hover();
   await page.mouse.wheel(0, 60);
-  await page.waitForTimeout(300);
+  const heard = () => news.evaluate((element) => ng.getComponent<TabNews>(element)['oldScrollTop']);
+  await expect.poll(heard).toBe(60);
+  await afterDrawing(page);
   await expect(count).toHaveText('3');
   await page.mouse.wheel(0, 100);
   await expect(count).toHaveCount(0);
@@ -77,10 +80,26 @@ test('many new posts are read at the end of the list, and stay so', async ({ pag
   await expect(count).toHaveCount(0);
 });
 
+test('no post is hidden by one that was withdrawn after it was read', async ({
+  page,
+  services,
+}) => {
+  await publish(page, services, 3);
+  await page.evaluate(() => {
+    const id = Number(localStorage.getItem('view:lastNewsId'));
+    localStorage.setItem('view:lastNewsId', `${id + 0.5}`);
+  });
+  await reload(page);
+  await expect(page.locator('#tab-button-News ion-badge')).toHaveText('3');
+  await page.getByRole('tab', { name: 'News' }).click();
+  await expect(page.locator('page-news ion-item')).toHaveCount(10);
+});
+
 test('older posts follow the new ones, however many those are', async ({ page }) => {
   const posts = Array.from({ length: 150 }, (_, index) => ({
-    id: 150 - index,
-    title: { rendered: `Post ${150 - index}` },
+    ...{ id: 150 - index, date: '2026-01-01T12:00:00', categories: [] },
+    ...{ title: { rendered: `Post ${150 - index}` }, content: { rendered: '' } },
+    guid: { rendered: '' },
   }));
   await page.route('**/posts?*', (route) => {
     const query = new URL(route.request().url()).searchParams;
@@ -117,13 +136,15 @@ test('a post can neither run anything nor take the place of the app', async ({
 }) => {
   await context.route('https://example.org/', (route) => route.fulfill({ body: 'Outside' }));
   const attack = '<img src="data:," onerror="stolen = 1"><script>stolen = 1</script>';
+  const cover = '<a class="ion-page" href="https://example.org/"></a>';
   const post = {
     id: 1,
     date: '2026-01-01T12:00:00',
-    title: { rendered: `Don&#8217;t panic${attack}` },
+    title: { rendered: `Don&#8217;t panic${attack}${cover}` },
     content: {
       rendered: `<p onclick="stolen = 1">Text</p>${attack}<iframe src="https://example.org/"></iframe>
-        <a href="javascript:stolen = 1">Run</a> <a href="https://example.org/">Leave</a>
+        <a href="javascript:stolen = 1">Run</a> <a href="/">Leave</a>
+        <table><tr><td>${'wide'.repeat(50)}</td><td>table</td></tr></table>
         <p>Also read: <a href="https://example.org/">More</a></p>`,
     },
     guid: { rendered: 'https://example.org/' },
@@ -139,6 +160,8 @@ test('a post can neither run anything nor take the place of the app', async ({
   await expect(article).toContainText('Staying safe');
   await expect(article.getByText('Also read')).toHaveCount(0);
   await expect(article.locator('iframe, script, [onclick], [onerror]')).toHaveCount(0);
+  const { width } = (await article.locator('table').boundingBox())!;
+  expect(width).toBeLessThan(390);
   await article.getByText('Text').click();
   await article.getByText('Run').click();
   const opened = context.waitForEvent('page');
@@ -215,7 +238,9 @@ onPhone('a phone shares posts, and shows shops above the app', async ({ page, ph
   expect(phone.shared['url']).toMatch(/\/news\/\d+$/);
 
   await page.getByRole('tab', { name: 'Shop' }).click();
-  await page.getByRole('button', { name: 'Books' }).click();
-  await page.locator('page-nvxbazaar ion-item').first().click();
+  // Headlines speak of books, too.
+  const shops = page.locator('page-nvxbazaar');
+  await shops.getByRole('button', { name: 'Books' }).click();
+  await shops.locator('ion-item').first().click();
   await expect.poll(() => phone.calls).toContain('Browser.open');
 });

@@ -2,14 +2,14 @@ import { type Page, expect } from '@playwright/test';
 import { hash160 } from '@scure/btc-signer/utils.js';
 import { encodeAddress } from 'wallet-client/addresses/codec';
 import { type PaperKey, paperKeyText, paperPublicKey } from 'wallet-client/private-keys';
-import { test } from './test';
-import { appOf, createWallet, pushPage, skipBackup } from './wallets';
+import { picture } from './picture';
+import { control, test } from './test';
+import { appOf, createWallet, openWalletTab, pushPage, skipBackup } from './wallets';
 
 const ENCRYPTED = '6PRVWUbkzzsbcVac2qwfssoUJAN1Xhrg6bNk8J7Nzm5H7kxEbn2Nh2ZoGg';
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 });
 
 test('a paper wallet is swept into the wallet that is chosen', async ({
@@ -23,6 +23,8 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
   const key = newPaperKey();
   await pushPage(page, 'ScanPage');
   await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  await expect(page.getByText('No funds found')).toBeVisible();
+  await picture(page, 'sweep-nothing');
   await answer(page, 'No funds found');
   await expect(page.locator('page-paper-wallet')).toHaveCount(0);
 
@@ -30,6 +32,7 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
   await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
   const sweeper = page.locator('page-paper-wallet');
   await expect(sweeper.locator('.amount')).toHaveText(['0.05 BTC']);
+  await picture(page, 'sweep');
   await sweeper.getByText('Daily').click();
   const sheet = page.locator('wallet-selector');
   await expect(sheet.locator('ion-item')).toHaveCount(2);
@@ -37,17 +40,17 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
   await expect(sweeper.getByText('Savings')).toBeVisible();
 
   const fault = { path: '/broadcastRawTx', status: 500 };
-  await control(services, 'PUT', '/faults', [{ ...fault, times: 2 }]);
+  await control(services, '/faults', [{ ...fault, times: 2 }]);
   const sweep = sweeper.getByRole('button', { name: 'Sweep' });
   await sweep.click();
   await expect(page.getByRole('alertdialog', { name: 'Error sweeping wallet:' })).toBeVisible();
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
   expect(errors.splice(0).join()).not.toContain(paperKeyText(key, 'livenet'));
 
-  await control(services, 'PUT', '/faults', [{ ...fault, times: 1, afterWork: true }]);
+  await control(services, '/faults', [{ ...fault, times: 1, afterWork: true }]);
   await sweep.click();
   await expect(page.getByText('Sweep Completed')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-paper-wallet, page-scan')).toHaveCount(0);
   const app = await appOf(page);
   const received = () =>
@@ -58,6 +61,27 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
   // All but the fee.
   await expect.poll(received, { timeout: 30_000 }).toBeGreaterThan(4_980_000);
   errors.length = 0; // The browser reports the answer that got lost.
+});
+
+test('a paper wallet that was emptied after a failure was told counts as swept', async ({
+  errors,
+  page,
+  services,
+}) => {
+  await makeWallet(page, 'Daily');
+  const key = newPaperKey();
+  await fundPaper(services, key, '5000000');
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  const late = { path: '/broadcastRawTx', status: 504, workDelay: 1000 };
+  await control(services, '/faults', [late]);
+  const sweep = page.getByRole('button', { name: 'Sweep' });
+  await sweep.click();
+  await expect(page.getByRole('alertdialog', { name: 'Error sweeping wallet:' })).toBeVisible();
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await expect.poll(() => coinsOn(services, key)).toEqual([]);
+  await sweep.click();
+  await expect(page.getByText('Sweep Completed')).toBeVisible();
+  errors.length = 0; // The browser reports the answers that failed.
 });
 
 test('an encrypted paper wallet opens by its passphrase only', async ({
@@ -74,6 +98,7 @@ test('an encrypted paper wallet opens by its passphrase only', async ({
   for (const passphrase of ['guess', 'TestingOneTwoThree']) {
     await pushPage(page, 'PaperWalletPage', { privateKey: ENCRYPTED });
     await expect(page.getByText('Private key encrypted. Enter password')).toBeVisible();
+    await picture(page, 'sweep-locked');
     await page.getByRole('alertdialog').getByRole('textbox').fill(passphrase);
     await page.getByRole('button', { name: 'Ok', exact: true }).click();
     if (passphrase !== 'guess') continue;
@@ -106,22 +131,21 @@ function newPaperKey(): PaperKey {
   return { privateKey: crypto.getRandomValues(new Uint8Array(32)), isCompressed: true };
 }
 
-async function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {
+function addressOf(key: PaperKey): string {
   const target = { type: 'pkh', hash: hash160(paperPublicKey(key)) } as const;
-  const address = encodeAddress('btc', 'livenet', target);
-  const payment = { coin: 'btc', network: 'livenet', address, amount };
-  await control(services, 'POST', '/faucet', payment);
-  await control(services, 'POST', '/mine', payment);
+  return encodeAddress('btc', 'livenet', target);
 }
 
-async function control(
-  services: Record<string, string>,
-  method: string,
-  path: string,
-  body: object,
-): Promise<void> {
-  const headers = { 'content-type': 'application/json' };
-  const request = { method, headers, body: JSON.stringify(body) };
-  const { ok } = await fetch(services['control'] + path, request);
-  expect(ok).toBe(true);
+async function coinsOn(services: Record<string, string>, key: PaperKey): Promise<unknown[]> {
+  const response = await fetch(`${services['wallet']}/tws/api/v1/getAddressFunds`, {
+    method: 'POST',
+    body: JSON.stringify({ coin: 'btc', network: 'livenet', address: addressOf(key) }),
+  });
+  return ((await response.json()) as { utxos: unknown[] }).utxos;
+}
+
+async function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {
+  const payment = { coin: 'btc', network: 'livenet', address: addressOf(key), amount };
+  await control(services, '/faucet', payment);
+  await control(services, '/mine', payment);
 }

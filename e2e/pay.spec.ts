@@ -1,40 +1,24 @@
-import { type Page, expect } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { slideToAccept } from './finger';
 import { PROFILE, test } from './phone';
-import { createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
+import { picture } from './picture';
+import { openFunded, openWalletTab, pushPage } from './wallets';
 
-/** Another's. */
+/** The address of someone else. */
 const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
 
-async function start(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-}
-
-test.beforeEach(({ page }) => start(page));
-
-/** Opens a new wallet in which 0.25 BTC arrive. */
-async function openFunded(
-  page: Page,
-  services: Record<string, string>,
-  name: string,
-): Promise<string> {
-  const { keyId, walletId } = await createWallet(page, { name });
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details')).toContainText(name);
-  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
-  return walletId;
-}
+test.beforeEach(({ page }) => openWalletTab(page));
 
 test('a payment is made once, and shows in its wallet', async ({ page, services }) => {
   await openFunded(page, services, 'Savings');
   await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '1000000' });
-  await page.getByRole('button', { name: 'Click to send' }).dblclick();
+  const send = page.getByRole('button', { name: 'Click to send' });
+  await send.waitFor();
+  await picture(page, 'pay-address');
+  await send.dblclick();
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
 
   const activity = page.locator('page-wallet-details');
   await expect(activity.locator('history-row')).toContainText(['0.01 BTC', '0.25 BTC']);
@@ -49,9 +33,12 @@ test('outside of a wallet, one is chosen, and opens in the end', async ({ page, 
   await page.locator('wallet-selector').getByText('Travels').click();
   // The fee is a large part of so little.
   await page.getByRole('button', { name: 'GOT IT' }).click();
-  await page.getByRole('button', { name: 'Click to send' }).click();
+  const send = page.getByRole('button', { name: 'Click to send' });
+  await send.waitFor();
+  await picture(page, 'pay-fee-too-high');
+  await send.click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
-  await page.getByRole('button', { name: 'OK' }).click();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-wallet-details')).toContainText('0.0001 BTC');
   await expect(page.locator('page-wallet-details')).toContainText('Travels');
 });
@@ -68,8 +55,10 @@ test('who typed more than there is changes the amount, or sends all', async ({
   const sheet = page.getByRole('dialog', { name: 'Not enough funds' });
   for (const answer of ['Change Amount', 'Send Max']) {
     await expect(amount).toBeVisible();
-    await page.keyboard.type('30000'); // USD
+    await page.keyboard.type('90000'); // USD
     await page.keyboard.press('Enter');
+    await sheet.waitFor();
+    await picture(page, 'pay-too-much');
     // The page beneath has a button of the same name.
     await sheet.getByRole('button', { name: answer }).click();
     await expect(sheet).toHaveCount(0);
@@ -77,6 +66,7 @@ test('who typed more than there is changes the amount, or sends all', async ({
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await expect(confirm).toContainText('Sending maximum amount');
   await expect(confirm).toContainText(/0\.249\d+ BTC/);
+  await picture(page, 'pay-max');
   // The service refused the payment twice.
   expect(errors.splice(0)).toHaveLength(2);
 });
@@ -87,9 +77,11 @@ test('on a phone one slides again if the payment was not confirmed', async ({
   services,
 }) => {
   phone.files.set('profile', PROFILE);
-  await start(page);
+  await openWalletTab(page);
   await openFunded(page, services, 'Savings');
   await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '1000000' });
+  await page.locator('page-slide-to-accept .knob:enabled').waitFor();
+  await picture(page, 'pay-phone');
   for (const answer of ['Cancel', 'Confirm']) {
     await slideToAccept(page);
     await page.locator('ion-alert').getByRole('button', { name: answer }).click();

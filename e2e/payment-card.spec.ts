@@ -1,8 +1,9 @@
 import { type Page, expect } from '@playwright/test';
-import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
+import { offer } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
-import { createWallet, fund, openWallet, skipBackup } from './wallets';
+import { picture } from './picture';
+import { openFunded, openWalletTab } from './wallets';
 
 /** What the web page of the payment service gives to someone who has a card. */
 async function invite(services: Record<string, string>, options?: object) {
@@ -18,22 +19,15 @@ async function invite(services: Record<string, string>, options?: object) {
 
 /** With cards, which the build leaves out. */
 async function start(page: Page, phone: Phone): Promise<void> {
-  const _enabledExtensions = { ...appConfig._enabledExtensions, debitcard: true };
-  await page.route('**/appConfig.json', (route) =>
-    route.fulfill({ json: { ...appConfig, _enabledExtensions } }),
-  );
+  await offer(page, 'debitcard');
   phone.files.set('profile', PROFILE);
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 }
 
 async function createFunded(page: Page, services: Record<string, string>): Promise<void> {
-  const { keyId, walletId } = await createWallet(page);
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details .total')).toHaveText('0.25 BTC');
+  await openFunded(page, services);
   await page.keyboard.press('Escape');
+  await expect(page.locator('page-wallet-tabs')).toHaveCount(0);
 }
 
 test('a card is linked, topped up from a wallet and unlinked', async ({
@@ -46,19 +40,23 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   const home = page.locator('page-home');
   await home.getByRole('button', { name: 'Get Started' }).click();
   await expect(page.locator('page-quenro-card-intro')).toContainText('swipe anywhere');
+  await picture(page, 'payment-card-intro');
   await page.locator('page-quenro-card-intro ion-back-button').click();
 
   const { link, code } = await invite(services, { twoFactor: true });
   await phone.openUrl(link);
   await page.locator('ion-alert input').fill(code!);
   await page.getByRole('button', { name: 'Ok' }).click();
-  await expect(page.locator('ion-alert')).toContainText('Quenro account - ann@example.com');
+  await expect(page.locator('ion-alert')).toContainText(
+    'Quenro account - Ann Baker, ann@example.com',
+  );
   await page.getByRole('button', { name: 'Add account' }).click();
 
   const card = page.locator('page-quenro-card');
   await expect(card).toContainText('220.55 USD');
   await expect(card.locator('page-card-item')).toHaveCount(5);
   await expect(card.locator('page-card-item').first()).toContainText(/page & sons.*-12\.75 USD/s);
+  await picture(page, 'payment-card-activity', 1100);
   await expect(page.locator('page-quenro-card-intro')).toHaveCount(0);
 
   await card.getByRole('button', { name: 'Add funds' }).click();
@@ -68,6 +66,7 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await page.locator('wallet-selector').getByText('Savings').click();
   const topUp = page.locator('page-quenro-card-top-up');
   await expect(topUp).toContainText(/Funds to be added\s*2[45]\.\d\d USD/);
+  await picture(page, 'payment-card-top-up-phone');
   await slideToAccept(page);
   await page.locator('ion-alert').getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('Funds were added to debit card')).toBeVisible();
@@ -82,7 +81,10 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await page.getByRole('button', { name: 'Connect my Quenro Card' }).dblclick();
   await page.getByRole('button', { name: 'Ann (ann@example.com)' }).click();
   await page.getByRole('button', { name: /^Quenro Visa/ }).click();
-  await page.getByRole('button', { name: 'Unlink account' }).click();
+  const unlink = page.getByRole('button', { name: 'Unlink account' });
+  await unlink.waitFor();
+  await picture(page, 'payment-card-settings');
+  await unlink.click();
   await page.locator('ion-alert').getByRole('button', { name: 'Ok' }).click();
   await page.locator('page-settings ion-back-button').click();
   await expect(home.locator('quenro-card-home')).toBeVisible();

@@ -13,8 +13,24 @@ interface Call {
   options: Options;
 }
 
+interface HttpCall {
+  url: string;
+  method: string;
+  headers: Options;
+  params: Options;
+  data?: string | object;
+}
+
+type System = 'android' | 'ios';
+
+/** The facts that a phone tells of itself. */
+const DEVICES: Record<System, Options> = {
+  android: { platform: 'android', osVersion: '16', model: 'Fairphone' },
+  ios: { platform: 'ios', osVersion: '26.0', model: 'iPhone18,1' },
+};
+
 /**
- * Plays an Android phone around the page: the app runs as its phone build, on the native shell's own
+ * Plays a phone around the page: the app runs as its phone build, on the native shell's own
  * bridge, and finds here what the device would do. Files and keys outlive a reload, as they outlive a
  * restart there.
  */
@@ -24,6 +40,7 @@ export class Phone {
   readonly calls: string[] = [];
   clipboard = '';
   clipboardIsFull = false;
+  diskIsFull = false;
   /** The mail that was opened last. Null on a phone that has no mail program. */
   mail: Options | null = {};
   /** What was last given to the share sheet. */
@@ -38,6 +55,9 @@ export class Phone {
   finger: 'userCancel' | undefined;
   /** Whether the user leaves the app instead of touching the sensor. */
   isLeftForFinger = false;
+
+  /** Ends when the app is back in front of what the phone last showed over it. */
+  interruption = Promise.resolve();
 
   /** Without it, an app finds the clipboard empty. */
   private hasFocus = true;
@@ -65,6 +85,19 @@ export class Phone {
       },
     },
     Browser: { open: () => undefined, close: () => undefined },
+    CapacitorHttp: {
+      // Only the page finds the services.
+      request: (options) =>
+        this.page.evaluate(
+          async ({ url, params, data, method, headers }) => {
+            const query = new URLSearchParams(params);
+            const body = typeof data === 'object' ? JSON.stringify(data) : data;
+            const answer = await fetch(`${url}?${query}`, { method, headers, body });
+            return { status: answer.status, data: await answer.text() };
+          },
+          options as object as HttpCall,
+        ),
+    },
     Clipboard: {
       read: () => {
         if (!this.clipboard || !this.hasFocus) throw new Error('There is no data on the clipboard');
@@ -75,7 +108,10 @@ export class Phone {
         this.clipboard = string;
       },
     },
-    Device: { getInfo: () => ({ platform: 'android', osVersion: '16', model: 'Fairphone' }) },
+    // An iPhone's log, which also hears what the page writes.
+    Console: { log: () => undefined },
+    Device: { getInfo: () => DEVICES[this.system] },
+    Disk: { flush: () => undefined },
     EmailComposer: {
       hasAccount: () => ({ hasAccount: !!this.mail }),
       open: (draft) => void (this.mail = draft),
@@ -83,6 +119,7 @@ export class Phone {
     Filesystem: {
       readFile: ({ path }) => ({ data: this.fileAt(path) }),
       writeFile: ({ path, data }) => {
+        if (this.diskIsFull) throw new Error('No space left on the device');
         this.files.set(path, data);
         return { uri: `file:///${path}` };
       },
@@ -113,15 +150,19 @@ export class Phone {
         return this.interrupt();
       },
     },
-    SplashScreen: { hide: () => undefined },
+    SplashScreen: { hide: () => undefined, show: () => undefined },
     StatusBar: {
       show: () => undefined,
       setBackgroundColor: () => undefined,
+      setOverlaysWebView: () => undefined,
     },
     SystemBars: { setStyle: () => undefined },
   };
 
-  constructor(private readonly page: Page) {}
+  constructor(
+    private readonly page: Page,
+    private readonly system: System = 'android',
+  ) {}
 
   /** Before the app starts. */
   async connect(): Promise<void> {
@@ -140,14 +181,18 @@ export class Phone {
         ...Object.keys(methods).map((method) => ({ name: method, rtype: 'promise' })),
       ],
     }));
-    await this.page.addInitScript((PluginHeaders) => {
-      const bridge = {
-        onmessage: undefined as undefined | ((event: { data: string }) => void),
-        postMessage: (call: string) =>
-          void callDevice(call).then((answer) => answer && bridge.onmessage?.({ data: answer })),
-      };
-      Object.assign(window, { androidBridge: bridge, Capacitor: { PluginHeaders, Plugins: {} } });
-    }, headers);
+    await this.page.addInitScript(
+      ([PluginHeaders, system]) => {
+        const answer = (text: string) => text && Capacitor.fromNative(JSON.parse(text));
+        const android = { postMessage: (call: string) => void callDevice(call).then(answer) };
+        const ios = { postMessage: (call: object) => android.postMessage(JSON.stringify(call)) };
+        Object.assign(window, { Capacitor: { PluginHeaders, Plugins: {} } });
+        if (system === 'android') Object.assign(window, { androidBridge: android });
+        else Object.assign(window, { webkit: { messageHandlers: { bridge: ios } } });
+      },
+      [headers, this.system] as const,
+    );
+    // Both systems have the same one.
     const bridge = 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js';
     await this.page.addInitScript({ path: bridge });
   }
@@ -219,10 +264,13 @@ export class Phone {
 
   /** Android pauses the app for what it shows in front of it, and resumes it after the answer. */
   private async interrupt(isLeft = false): Promise<void> {
+    if (this.system === 'ios' && !isLeft) return;
+    let end!: () => void;
+    this.interruption = new Promise((resolve) => (end = resolve));
     await this.cover();
     if (isLeft) await this.stop();
     // The test may have ended by then.
-    setTimeout(() => void this.resume().catch(() => undefined), 50);
+    setTimeout(() => void this.resume().then(end, end), 50);
   }
 
   private async stop(): Promise<void> {
@@ -238,10 +286,12 @@ export class Phone {
   }
 
   private async send(callbackId: string, data: object): Promise<void> {
-    await this.page.evaluate(
-      (answer) => androidBridge.onmessage({ data: answer }),
-      JSON.stringify({ callbackId, success: true, data, save: true }),
-    );
+    await this.page.evaluate((answer) => Capacitor.fromNative(answer), {
+      callbackId,
+      success: true,
+      data,
+      save: true,
+    });
   }
 
   private fileAt(path: string): string {
@@ -252,13 +302,18 @@ export class Phone {
 }
 
 declare global {
-  const androidBridge: { onmessage(event: { data: string }): void };
+  const Capacitor: { fromNative(answer: unknown): void };
   function callDevice(call: string): Promise<string>;
 }
 
-export const test = base.extend<{ phone: Phone }>({
-  phone: async ({ page }, use) => {
-    const phone = new Phone(page);
+export interface PhoneOptions {
+  system: System;
+}
+
+export const test = base.extend<PhoneOptions & { phone: Phone }>({
+  system: ['android', { option: true }],
+  phone: async ({ page, system }, use) => {
+    const phone = new Phone(page, system);
     await phone.connect();
     await use(phone);
   },

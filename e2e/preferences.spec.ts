@@ -1,8 +1,8 @@
 import { type Locator, type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
 import { PROFILE, test } from './phone';
-import { test as inBrowser } from './test';
-import { appOf, createWallet, fund, pushPage } from './wallets';
+import { control, test as inBrowser } from './test';
+import { appOf, createWallet, fund, openWalletTab, pushPage } from './wallets';
 
 const settings = (page: Page) => page.locator('page-settings');
 
@@ -28,8 +28,7 @@ async function readPreferences(page: Page, walletId: string): Promise<object | u
 inBrowser(
   'another currency and language hold at once, at the wallet service and after a restart',
   async ({ page, services }) => {
-    await page.goto('/?ionic:animated=false');
-    await page.getByRole('tab', { name: 'Wallet' }).click();
+    await openWalletTab(page);
     const { walletId } = await createWallet(page);
     await fund(page, services, walletId, '50000000');
     await openSettings(page);
@@ -50,11 +49,11 @@ inBrowser(
 
     const home = page.locator('page-home');
     await settings(page).locator('ion-back-button').click();
-    await expect(home.locator('.total')).toHaveText(/^[\d.]+,\d\d\s€$/);
+    await expect(home.locator('.total')).toHaveText(/^€[\d,]+\.\d\d$/);
     await page.reload();
     await page.getByRole('tab', { name: 'Handel' }).waitFor();
     await page.getByRole('tab').nth(1).click();
-    await expect(home.locator('.total')).toHaveText(/^[\d.]+,\d\d\s€$/);
+    await expect(home.locator('.total')).toHaveText(/^€[\d,]+\.\d\d$/);
 
     await pushPage(page, 'AltCurrencyPage');
     await expect(currencies.locator('ion-item').first()).toContainText('Euro');
@@ -64,14 +63,8 @@ inBrowser(
 inBrowser(
   'a choice holds though the wallet service refuses it',
   async ({ errors, page, services }) => {
-    const setFaults = (...faults: object[]) =>
-      fetch(`${services['control']}/faults`, {
-        method: 'PUT',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify(faults),
-      });
-    await page.goto('/?ionic:animated=false');
-    await page.getByRole('tab', { name: 'Wallet' }).click();
+    const setFaults = (...faults: object[]) => control(services, '/faults', faults);
+    await openWalletTab(page);
     await createWallet(page);
     await createWallet(page);
     await openSettings(page);
@@ -81,22 +74,30 @@ inBrowser(
     await lines.last().scrollIntoViewIfNeeded();
     await expect(lines).toHaveCount(30);
 
-    await setFaults({ path: 'savePreferences', status: 403 });
     await lines.last().click();
+    await expect(settings(page)).not.toContainText('US Dollar');
+
+    await setFaults({ path: 'savePreferences', status: 403 });
+    await settings(page).getByText('Language').click();
+    await page.getByRole('radio', { name: 'Deutsch' }).click();
     const alert = page.getByRole('alertdialog');
-    await expect(alert).toContainText('Could not save preferences on the server: ');
+    await expect(alert).toHaveCount(1);
     await alert.getByRole('button', { name: 'Ok' }).click();
     await expect(alert).toHaveCount(0);
-    await expect(settings(page)).not.toContainText('US Dollar');
+    await expect(page.locator('html')).toHaveAttribute('lang', 'de');
+    // One refusal for each wallet.
+    const refused: unknown = expect.stringContaining('403');
+    expect(errors.splice(0)).toEqual([refused, refused]);
+
     await setFaults();
-    // The second wallet was not tried.
-    expect(errors.splice(0)).toEqual([expect.stringContaining('403')]);
+    const saved = page.waitForRequest(/savePreferences/);
+    await page.reload();
+    expect((await saved).postData()).toContain('"language":"de"');
   },
 );
 
 inBrowser('keys lead to a language without choosing those before it', async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   await pushPage(page, 'LanguagePage');
   await page.getByRole('radio', { name: 'English' }).focus();
   for (const key of ['ArrowUp', 'ArrowDown', 'ArrowDown', 'ArrowDown']) {
@@ -110,13 +111,12 @@ inBrowser('keys lead to a language without choosing those before it', async ({ p
 });
 
 inBrowser('the log is filtered, and saved without secrets', async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   const { keyId } = await createWallet(page);
   const app = await appOf(page);
   const secrets = await app.evaluate(({ keys }, keyId) => {
-    const { mnemonic, xPrivKey } = keys.get(keyId, undefined) as unknown as Record<string, string>;
-    return [mnemonic, xPrivKey];
+    const { mnemonic, xPrivKey } = keys.get(keyId);
+    return [mnemonic!, xPrivKey];
   }, keyId);
   await openSettings(page);
   await settings(page).getByText('About').click();
@@ -144,8 +144,7 @@ inBrowser('the log is filtered, and saved without secrets', async ({ page }) => 
 
 test('a phone mails the log, or shares it as a file', async ({ page, phone }) => {
   phone.files.set('profile', PROFILE);
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   await pushPage(page, 'SessionLogPage');
   const send = async () => {
     await page.getByRole('button', { name: 'Options' }).click();
@@ -167,13 +166,12 @@ test('a phone mails the log, or shares it as a file', async ({ page, phone }) =>
 test('invitations go through the apps that a phone has', async ({ errors, page, phone }) => {
   phone.files.set('profile', PROFILE);
   phone.apps.push('tg', 'whatsapp');
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
   await pushPage(page, 'SharePage');
   const share = page.locator('page-share');
   await expect.poll(() => errors.splice(0)).toEqual([expect.stringContaining('twitter error')]);
   await share.getByText('Telegram').click();
-  await share.getByText('Whatsapp').click();
+  await share.getByText('WhatsApp').click();
   await expect
     .poll(() => phone.opened)
     .toEqual([
@@ -187,27 +185,37 @@ test('invitations go through the apps that a phone has', async ({ errors, page, 
   await expect.poll(() => phone.shared['text']).toContain('Download Fernwick Wallet Now');
 });
 
-inBrowser('the support chat fills its tab, and the page that help leads to', async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Chat' }).click();
-  const expectFilled = async (chat: Locator) => {
-    await expect(chat.frameLocator('iframe').getByRole('heading')).toHaveText('Support chat');
-    const room = await chat.locator('ion-content').boundingBox();
-    await expect.poll(() => chat.locator('iframe').boundingBox()).toEqual(room);
-  };
-  const chat = page.locator('page-live-chat');
-  await chat.waitFor();
-
-  await test.step('also for who looked elsewhere while it opened', async () => {
-    await page.getByRole('tab', { name: 'Wallet' }).click();
-    await expect(chat.locator('iframe')).toHaveAttribute('style', /height/);
+inBrowser(
+  'the support chat fills its tab, and the page that help leads to',
+  async ({ errors, page }) => {
+    await page.goto('/?ionic:animated=false');
     await page.getByRole('tab', { name: 'Chat' }).click();
-  });
-  await expectFilled(chat);
-  await openSettings(page);
-  await settings(page).getByText('Help & support').click();
-  const pushed = page.locator('page-live-chat.can-go-back');
-  await expectFilled(pushed);
-  await pushed.locator('ion-back-button').click();
-  await expect(pushed).toHaveCount(0);
-});
+    const expectFilled = async (chat: Locator) => {
+      await expect(chat.frameLocator('iframe').getByRole('heading')).toHaveText('Support chat');
+      const room = await chat.locator('ion-content').boundingBox();
+      await expect.poll(() => chat.locator('iframe').boundingBox()).toEqual(room);
+    };
+    const chat = page.locator('page-live-chat');
+    await chat.waitFor();
+
+    await test.step('also for who looked elsewhere while it opened', async () => {
+      await page.getByRole('tab', { name: 'Wallet' }).click();
+      await expect(chat.locator('iframe')).toHaveAttribute('style', /height/);
+      await page.getByRole('tab', { name: 'Chat' }).click();
+    });
+    await expectFilled(chat);
+
+    await test.step("and can't put another page in the place of the app", async () => {
+      const text = chat.frameLocator('iframe').locator('p');
+      await text.evaluate((text) => (text.innerHTML = '<a href="/chat" target="_top">Help</a>'));
+      await text.getByText('Help').click();
+      await expect.poll(() => errors.splice(0).join()).toContain('sandboxed');
+    });
+    await openSettings(page);
+    await settings(page).getByText('Help & support').click();
+    const pushed = page.locator('page-live-chat.can-go-back');
+    await expectFilled(pushed);
+    await pushed.locator('ion-back-button').click();
+    await expect(pushed).toHaveCount(0);
+  },
+);

@@ -1,40 +1,19 @@
 import { type Browser, type Page, expect } from '@playwright/test';
-import type { Status, TxpRequest } from 'wallet-client';
-import type { Wallet } from '../src/models/wallet';
-import type { WalletProvider } from '../src/providers/wallet/wallet.provider';
+import type { Status } from 'wallet-client';
 import { slideToAccept } from './finger';
 import { test } from './phone';
-import { collectErrors } from './test';
-import { appOf, createWallet, openWallet, skipBackup } from './wallets';
+import { picture } from './picture';
+import { collectErrors, control } from './test';
+import { PAYEE, propose, shareWallet, shownWallet } from './shared-wallet';
+import { appOf, createWallet, openWallet, openWalletTab, skipBackup } from './wallets';
 
 const NEWS = { timeout: 30_000 }; // The app asks for them every few seconds.
 const CHAIN = { coin: 'btc', network: 'livenet' };
-const PAYEE = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
-
-async function control(services: Record<string, string>, path: string, body: object) {
-  const response = await fetch(services['control'] + path, {
-    method: path === '/faults' ? 'PUT' : 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  });
-  expect(response.ok).toBe(true);
-}
-
-interface Activity {
-  onGoingProcess: { clear(): void };
-  wallet: Wallet;
-  walletProvider: WalletProvider;
-}
-
-async function start(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-}
 
 /** Sends hundredths of a coin to the wallet that the pages show. */
 async function fund(services: Record<string, string>, coins: number, ...pages: Page[]) {
   const activity = pages[0].locator('page-wallet-details');
-  const address = await activity.locator('.address button.ellipsis').innerText();
+  const address = await activity.locator('.address short-address').innerText();
   for (let i = 0; i < coins; i++) {
     await control(services, '/faucet', { ...CHAIN, address, amount: '1000000' });
   }
@@ -47,65 +26,15 @@ async function fund(services: Record<string, string>, coins: number, ...pages: P
 }
 
 /** Gives Ben's page: he and Ann look at a wallet that needs both of them. */
-async function shareWallet(browser: Browser, ann: Page): Promise<Page> {
+async function startWithBen(browser: Browser, ann: Page): Promise<Page> {
   const ben = await browser.newPage();
-  await Promise.all([start(ann), start(ben)]);
-  const { keyId, walletId } = await createWallet(ann, { name: 'Boat', myName: 'Ann', m: 2, n: 2 });
-  const annsApp = await appOf(ann);
-  const secret = await annsApp.evaluate(
-    ({ profile }, id) =>
-      new Promise<string>((resolve) =>
-        profile.getWallet(id)!.getStatus({}, (_error, { wallet }) => resolve(wallet.secret!)),
-      ),
-    walletId,
-  );
-  const bensApp = await appOf(ben);
-  const bensKeyId = await bensApp.evaluate(
-    ({ profile }, secret) =>
-      profile.joinWallet(true, { secret, myName: 'Ben' }).then(({ keyId }) => keyId),
-    secret,
-  );
-  await annsApp.evaluate(
-    ({ profile }, id) =>
-      new Promise<void>((resolve) => profile.getWallet(id)!.openWallet(() => resolve())),
-    walletId,
-  );
-  await skipBackup(ann, keyId);
-  await skipBackup(ben, bensKeyId);
-  await openWallet(ann, walletId, 1);
-  await openWallet(ben, walletId, 1);
+  await shareWallet({ Ann: ann, Ben: ben });
   return ben;
-}
-
-/** Proposes a payment, as the sending pages do. */
-async function propose(
-  page: Page,
-  message: string,
-  { isSigned = false, payProUrl }: { isSigned?: boolean; payProUrl?: string } = {},
-): Promise<void> {
-  const request: TxpRequest = {
-    outputs: [{ toAddress: PAYEE, amount: 150_000, message }],
-    feeLevel: 'normal',
-    message,
-    payProUrl,
-  };
-  await page.evaluate(
-    async ([request, isSigned]) => {
-      const { onGoingProcess, wallet, walletProvider } = ng.getComponent<Activity>(
-        document.querySelector('page-wallet-details'),
-      );
-      const txp = await walletProvider.createTx(wallet, request);
-      if (isSigned) await walletProvider.publishAndSign(wallet, txp);
-      else await walletProvider.onlyPublish(wallet, txp);
-      if (isSigned) onGoingProcess.clear();
-    },
-    [request, isSigned] as const,
-  );
 }
 
 test('two members pay together', async ({ browser, errors, page: ann, services }) => {
   test.slow();
-  const ben = await shareWallet(browser, ann);
+  const ben = await startWithBen(browser, ann);
   await fund(services, 1, ann, ben);
   const bensErrors = collectErrors(ben);
   await propose(ann, 'New sails', { isSigned: true });
@@ -117,6 +46,7 @@ test('two members pay together', async ({ browser, errors, page: ann, services }
     /Accepted\s*Ann/,
     /Created\s*Ann/,
   ]);
+  await picture(ben, 'proposal-pending', 1200);
   await details.getByRole('button', { name: 'Click to send' }).click();
   await expect(ben.locator('page-finish')).toContainText('Payment Sent');
   await ben.locator('page-finish').getByRole('button').click();
@@ -136,7 +66,7 @@ test('a proposal changes on the screen of whoever looks at it', async ({
   services,
 }) => {
   test.slow();
-  const ben = await shareWallet(browser, ann);
+  const ben = await startWithBen(browser, ann);
   await fund(services, 2, ann, ben);
   const open = async (page: Page, message: string) => {
     await page.getByText(message).click(NEWS);
@@ -153,6 +83,7 @@ test('a proposal changes on the screen of whoever looks at it', async ({
     await expect(annsView).toContainText('Payment Rejected', NEWS);
     await expect(annsView.locator('payment-timeline li').first()).toContainText('Ben');
     await expect(annsView.getByRole('button', { name: 'Click to' })).toHaveCount(0);
+    await picture(ann, 'proposal-rejected', 1200);
     await annsView.getByRole('button', { name: 'Close' }).click();
   });
 
@@ -183,6 +114,7 @@ test('a proposal changes on the screen of whoever looks at it', async ({
     await expect(annsView).toHaveCount(0);
     await expect(bensView).toContainText('The payment was removed by creator', NEWS);
     await expect(bensView.getByRole('button', { name: /Click|Reject|Delete/ })).toHaveCount(0);
+    await picture(ben, 'proposal-removed', 1200);
   });
 });
 
@@ -192,30 +124,33 @@ test('signs several proposals at once, and tells how many failed', async ({
   services,
 }) => {
   test.slow();
-  const ben = await shareWallet(browser, ann);
+  const ben = await startWithBen(browser, ann);
   await fund(services, 3, ann, ben);
   for (const message of ['Anchor', 'Paint', 'Flag'])
     await propose(ann, message, { isSigned: true });
   const proposals = ben.locator('page-proposals');
   await expect(ben.locator('page-wallet-details page-txp')).toHaveCount(3, NEWS);
+  await picture(ben, 'wallet-shared');
   await ben.locator('page-wallet-details ion-list-header ion-button').click();
   await proposals.getByRole('button', { name: 'Select several' }).click();
   await proposals.getByRole('button', { name: 'Select all' }).click();
   await proposals.getByRole('checkbox', { name: 'Select' }).first().click();
   await proposals.getByRole('checkbox', { name: 'Select' }).first().click();
+  await picture(ben, 'proposals-selected');
 
-  await ann.evaluate(async () => {
-    const { wallet, walletProvider } = ng.getComponent<Activity>(
-      document.querySelector('page-wallet-details'),
-    );
-    const { pendingTxps } = await new Promise<Status>((resolve) =>
-      wallet.getStatus({}, (_error, status) => resolve(status)),
-    );
-    await walletProvider.removeTx(wallet, pendingTxps[0]);
-  });
+  const annsApp = await appOf(ann);
+  await annsApp.evaluate(
+    async ({ wallets }, wallet) => {
+      const { pendingTxps } = await new Promise<Status>((resolve) =>
+        wallet.getStatus({}, (_error, status) => resolve(status)),
+      );
+      await wallets.removeTx(wallet, pendingTxps[0]);
+    },
+    await shownWallet(ann),
+  );
   await proposals.getByRole('button', { name: 'Sign selected proposals' }).click();
   const sheet = ben.locator('info-sheet');
-  await expect(sheet).toContainText('problem while trying to sign 1 of your transactions');
+  await expect(sheet).toContainText('problem while trying to sign 1 of your transaction proposals');
   await sheet.getByRole('button').click();
   await expect(ben.locator('page-finish')).toContainText('2 proposals signed');
   await ben.locator('page-finish').getByRole('button').click();
@@ -230,18 +165,18 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   services,
 }) => {
   test.slow();
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   await openWallet(page, walletId, 1);
   await fund(services, 1, page);
   await propose(page, 'New sails');
-  await page.evaluate(async () => {
-    const { wallet, walletProvider } = ng.getComponent<Activity>(
-      document.querySelector('page-wallet-details'),
-    );
-    await walletProvider.setTouchId([wallet], true);
-  });
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ wallets }, wallet) => wallets.setTouchId([wallet], true),
+    await shownWallet(page),
+  );
+  await picture(page, 'wallet-phone');
   await page.getByText('New sails').click();
   const details = page.locator('page-txp-details');
   await expect(details.getByText('Slide to send')).toBeVisible();
@@ -249,6 +184,7 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   await expect(details).toHaveCount(0);
   await page.getByText('New sails').click();
   await expect(details).toContainText('Slide to send');
+  await picture(page, 'proposal-phone');
 
   phone.finger = 'userCancel';
   phone.calls.length = 0;
@@ -265,6 +201,7 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
 
   const broadcast = details.getByRole('button', { name: 'Broadcast Payment' });
   await expect(broadcast).toBeVisible(NEWS);
+  await picture(page, 'proposal-accepted', 1200);
   await control(services, '/faults', [{ path: '/broadcastTxProposal', status: 500 }]);
   await page.route('**/getTx', (route) => route.abort());
   await broadcast.click();
@@ -276,6 +213,7 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   expect(errors.splice(0)).toContainEqual(expect.stringContaining('500'));
 
   await details.getByRole('button', { name: 'Close' }).click();
+  await expect(details).toHaveCount(0);
   await page.getByText('New sails').click();
   await broadcast.click();
   await expect(page.locator('page-finish')).toContainText('Payment Sent');
@@ -292,14 +230,15 @@ test('a payment request is signed before it expires, or not at all', async ({
 }) => {
   const payProUrl = 'http://127.0.0.1:1/order';
   const request = { amount: 150_000, toAddress: PAYEE, network: 'livenet', memo: 'Thank you' };
+  const headers = { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' };
   await page.route(payProUrl, (route) =>
     route.fulfill({
-      json: { ...request, expires: new Date(Date.now() + 300_000).toISOString() },
-      headers: { 'access-control-allow-origin': '*', 'access-control-allow-headers': '*' },
+      json: { ...request, expires: new Date(Date.now() + 200_000).toISOString() },
+      headers,
     }),
   );
   await page.clock.install();
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   await openWallet(page, walletId, 1);
@@ -310,10 +249,26 @@ test('a payment request is signed before it expires, or not at all', async ({
   const accept = details.getByRole('button', { name: 'Click to send' });
   await expect(details).toContainText(/Expires\s*0\d:\d\d\s*Merchant Message\s*Thank you/);
   await expect(accept).toBeVisible();
-  await page.clock.fastForward('05:00');
+  await picture(page, 'proposal-request', 1200);
+  await page.clock.fastForward('04:00');
   await expect(details).toContainText(/Expired\s*now/);
   await expect(accept).toHaveCount(0);
   await details.getByRole('button', { name: 'Close' }).click();
+  await expect(details).toHaveCount(0);
+
+  await test.step('nor under the name of a merchant who asks for something else', async () => {
+    await page.route(payProUrl, (route) =>
+      route.fulfill({ json: { ...request, amount: 9 }, headers }),
+    );
+    await page.getByText('Order 12').click();
+    const sheet = page.locator('info-sheet');
+    await expect(sheet).toContainText('asks for another payment than this');
+    await sheet.getByRole('button').click();
+    await expect(accept).toHaveCount(0);
+    await expect(details).not.toContainText('Thank you');
+    await details.getByRole('button', { name: 'Close' }).click();
+    await expect(details).toHaveCount(0);
+  });
 
   await page.unroute(payProUrl);
   await page.getByText('Order 12').click();

@@ -1,13 +1,13 @@
 import { type Page, expect } from '@playwright/test';
 import type { CoinCode } from 'wallet-client';
+import { picture } from './picture';
 import { readQr } from './read-qr';
 import { finish, tapWords, writeDown } from './recovery-phrase';
-import { test } from './test';
-import { createWallet, openWallet, pushPage, skipBackup } from './wallets';
+import { control, test } from './test';
+import { createWallet, openWallet, openWalletTab, pushPage, skipBackup } from './wallets';
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 });
 
 async function receive(page: Page, coin: CoinCode): Promise<string> {
@@ -25,8 +25,12 @@ test('a new wallet is backed up, and paid at a fresh address each time', async (
   test.slow(); // The app asks for news every 15 seconds.
   const { walletId } = await createWallet(page);
   await openWallet(page, walletId, 0);
-  await page.getByRole('button', { name: 'Write Down Recovery Phrase' }).click();
+  const backUp = page.getByRole('button', { name: 'Write Down Recovery Phrase' });
+  await backUp.waitFor();
+  await picture(page, 'receive-needs-backup');
+  await backUp.click();
   await tapWords(page, await writeDown(page));
+  await picture(page, 'backup-confirm');
   await finish(page);
 
   const shown = page.locator('page-receive .address button').first();
@@ -34,16 +38,13 @@ test('a new wallet is backed up, and paid at a fresh address each time', async (
   await expect(code).toBeVisible();
   const address = await shown.innerText();
   expect(await readQr(code)).toBe(address);
+  await picture(page, 'receive-address');
 
   await page.getByPlaceholder('Enter Amount').fill('0.25');
   expect(await readQr(code)).toBe(`bitcoin:${address}?amount=0.25`);
+  await picture(page, 'receive-amount');
   const payment = { coin: 'btc', network: 'livenet', address, amount: '25000000' };
-  const answer = await fetch(`${services['control']}/faucet`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(payment),
-  });
-  expect(answer.ok).toBe(true);
+  await control(services, '/faucet', payment);
 
   await expect(shown).not.toHaveText(address, { timeout: 30_000 });
   await expect(page.locator('page-receive .total')).toHaveText('0.25 BTC', { timeout: 30_000 });
@@ -80,10 +81,38 @@ test('a payment text holds the amount in plain digits, in coins or in wei', asyn
     await page.getByRole('radio', { name: 'USD' }).click();
     await expect(amount).toHaveValue('');
     expect(await readQr(code)).toBe(await address.innerText());
-    await amount.fill('5000');
-    await expect(page.locator('page-receive address-qr')).toContainText(/5000USD\(\d\.\d{18}ETH\)/);
+    await amount.fill('9000');
+    await expect(page.locator('page-receive address-qr')).toContainText(/9000USD\(\d\.\d{18}ETH\)/);
     expect(await readQr(code)).toMatch(/\?value=\d{19}$/);
   });
+});
+
+test('a request is for what was typed, or for nothing', async ({ page }) => {
+  await receive(page, 'btc');
+  const address = await page.locator('page-receive .address button').first().innerText();
+  const amount = page.getByPlaceholder('Enter Amount');
+  const code = page.locator('page-receive qr-code');
+  const refusal = page.getByText('Unclear amount');
+
+  await amount.pressSequentially('0,25');
+  expect(await readQr(code)).toBe(`bitcoin:${address}?amount=0.25`);
+  await expect(page.locator('page-receive address-qr')).toContainText('0.25BTC');
+  await amount.hover();
+  await page.mouse.wheel(0, -100);
+  await expect(amount).toHaveValue('0,25');
+
+  await amount.fill('1,125');
+  expect(await readQr(code)).toBe(`bitcoin:${address}?amount=1.125`);
+  // Who copied it may have meant thousands.
+  await amount.press('ControlOrMeta+a');
+  await amount.press('ControlOrMeta+x');
+  await amount.press('ControlOrMeta+v');
+  await expect(refusal).toBeVisible();
+  expect(await readQr(code)).toBe(address);
+  await amount.fill('1 500');
+  await expect(refusal).toBeVisible();
+  await amount.fill('');
+  await expect(refusal).toBeHidden();
 });
 
 test('an address that can not be had may be asked for again', async ({
@@ -91,18 +120,14 @@ test('an address that can not be had may be asked for again', async ({
   services,
   errors,
 }) => {
-  const setFaults = (...faults: object[]) =>
-    fetch(`${services['control']}/faults`, {
-      method: 'PUT',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(faults),
-    });
+  const setFaults = (...faults: object[]) => control(services, '/faults', faults);
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   await setFaults({ path: '/createAddress', status: 500 });
   await openWallet(page, walletId, 0);
   await page.getByRole('button', { name: 'GOT IT' }).click();
-  await expect(page.getByText('Something goes wrong...')).toBeVisible();
+  await expect(page.getByText('Something went wrong...')).toBeVisible();
+  await picture(page, 'receive-failed');
   await setFaults({ path: '/createAddress', delay: 2000 });
   const renew = page.getByRole('button', { name: 'Generate New Address' });
   await renew.click();
@@ -120,6 +145,7 @@ test('a request for one amount shows its exact text, and copies it', async ({ pa
   const code = page.locator('page-custom-amount qr-code');
   const text = `norvane:${address}?amount=1.23456790`;
   expect(await readQr(code)).toBe(text);
+  await picture(page, 'receive-request');
   await code.click();
   await expect(page.getByText(text)).toBeVisible();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(text);

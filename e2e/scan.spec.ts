@@ -1,10 +1,10 @@
-import { type Page, expect } from '@playwright/test';
+import { expect } from '@playwright/test';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { encodeQR } from 'qr';
 import { browserOptions } from '../scripts/browser';
 import { PROFILE, test as base } from './phone';
-import { appOf, createWallet, fund, openWallet, pushPage, skipBackup } from './wallets';
+import { appOf, createWallet, openFunded, openWallet, openWalletTab, pushPage } from './wallets';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 
@@ -17,6 +17,8 @@ const test = base.extend<object, object>({
       const { args = [], ...options } = browserOptions(services);
       const camera = [
         '--use-fake-device-for-media-stream',
+        // Browsers without windows ask nobody.
+        '--use-fake-ui-for-media-stream',
         `--use-file-for-fake-video-capture=${video}`,
       ];
       await use({ ...options, args: [...args, ...camera] });
@@ -25,8 +27,7 @@ const test = base.extend<object, object>({
   ],
 });
 
-test('fills in the address of a contact', async ({ context, page }) => {
-  await context.grantPermissions(['camera']);
+test('fills in the address of a contact', async ({ page }) => {
   await openWalletTab(page);
   await pushPage(page, 'AddressbookAddPage');
   await page.getByRole('button', { name: 'BTC' }).click();
@@ -35,8 +36,7 @@ test('fills in the address of a contact', async ({ context, page }) => {
   await expect(page.locator('page-scan')).toHaveCount(0);
 });
 
-test('takes no address for a key to import', async ({ context, page }) => {
-  await context.grantPermissions(['camera']);
+test('takes no address for a key to import', async ({ page }) => {
   await openWalletTab(page);
   await pushPage(page, 'ImportWalletPage');
   await page.getByRole('button', { name: 'Scan' }).click();
@@ -45,29 +45,28 @@ test('takes no address for a key to import', async ({ context, page }) => {
   await expect(page.getByLabel('Type the recovery phrase')).toHaveValue('');
 });
 
-test('asks what to do with an address, and again after the way back', async ({ context, page }) => {
-  await context.grantPermissions(['camera']);
+test('asks what to do with an address, and again after the way back', async ({ page }) => {
   await openWalletTab(page);
+  await createWallet(page);
+  await createWallet(page, { coin: 'nvx' });
   await pushPage(page, 'ScanPage');
   await page.getByText('Add as a contact').click();
   await expect(page.getByLabel('Name')).toBeVisible();
   await page.locator('page-addressbook-add ion-back-button').click();
   await page.getByText('Send payment to this address').click();
-  await expect(page.locator('page-amount')).toBeVisible();
+
+  // The scanner goes on after a second thought.
+  const question = page.locator('ion-action-sheet');
+  await expect(question).toContainText('Bitcoin or Norvane?');
+  await question.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByText('Send payment to this address').click();
+  await question.getByRole('button', { name: 'Norvane' }).click();
+  await expect(page.locator('page-amount')).toContainText('NVX');
 });
 
-test('scans whom a wallet pays, and lets it back into sight', async ({
-  context,
-  page,
-  services,
-}) => {
-  await context.grantPermissions(['camera']);
+test('scans whom a wallet pays, and lets it back into sight', async ({ page, services }) => {
   await openWalletTab(page);
-  const { keyId, walletId } = await createWallet(page);
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
-  await expect(page.locator('page-wallet-details .total')).toHaveText(/0\.25/);
+  const walletId = await openFunded(page, services);
   await page.getByRole('tab', { name: 'Send' }).click();
   await page.locator('page-send').getByRole('button', { name: 'Scan' }).last().click();
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
@@ -78,7 +77,7 @@ test('scans whom a wallet pays, and lets it back into sight', async ({
   await expect(page.locator('page-wallet-details .total')).toBeVisible();
   const modal = page.locator('.wallet-details-modal');
   const app = await appOf(page);
-  await app.evaluate(({ navigationEvents }) => navigationEvents.events.publish('ScanFromWallet'));
+  await app.evaluate(({ events }) => events.publish('ScanFromWallet'));
   await page.locator('incoming-data-menu').getByRole('button', { name: 'Close' }).click();
   await expect(modal).toBeHidden();
   await page.locator('page-scan').getByRole('button', { name: 'Back' }).click();
@@ -86,11 +85,7 @@ test('scans whom a wallet pays, and lets it back into sight', async ({
   await expect(page.locator('page-scan')).toHaveCount(0);
 });
 
-test('whatever comes while a wallet scans, the wallet is back in sight', async ({
-  context,
-  page,
-}) => {
-  await context.grantPermissions(['camera']);
+test('whatever comes while a wallet scans, the wallet is back in sight', async ({ page }) => {
   await openWalletTab(page);
   const { walletId } = await createWallet(page);
   await openWallet(page, walletId, 1);
@@ -99,7 +94,7 @@ test('whatever comes while a wallet scans, the wallet is back in sight', async (
   const app = await appOf(page);
 
   // A link, right after the tap.
-  await app.evaluate(({ navigationEvents: { events } }) => {
+  await app.evaluate(({ events }) => {
     events.publish('ScanFromWallet');
     events.publish('IncomingDataRedir', { name: 'AddWalletPage', params: { isJoin: true } });
   });
@@ -108,9 +103,9 @@ test('whatever comes while a wallet scans, the wallet is back in sight', async (
   await expect(modal.locator('page-add-wallet')).toBeVisible();
 
   // The way back, and a second thought.
-  await app.evaluate(({ navigationEvents }) => navigationEvents.events.publish('ScanFromWallet'));
+  await app.evaluate(({ events }) => events.publish('ScanFromWallet'));
   await expect(modal).toBeHidden();
-  await app.evaluate(({ navigationEvents: { events, walletModal } }) => {
+  await app.evaluate(({ events, walletModal }) => {
     events.publish('ExitScan');
     return walletModal.openScanner('ScanPage');
   });
@@ -122,24 +117,39 @@ test('whatever comes while a wallet scans, the wallet is back in sight', async (
   await expect(page.locator('page-scan')).toHaveCount(0);
 });
 
-test('tells who refused the camera how to go on', async ({ context, page }) => {
+test('tells who refused the camera how to go on', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { mediaDevices } = navigator;
+    const open = mediaDevices.getUserMedia.bind(mediaDevices);
+    mediaDevices.getUserMedia = () => {
+      mediaDevices.getUserMedia = open;
+      return Promise.reject(new DOMException('Refused', 'NotAllowedError'));
+    };
+  });
   await openWalletTab(page);
   await pushPage(page, 'AddressbookAddPage');
   await page.getByRole('button', { name: 'BTC' }).click();
   await page.getByRole('button', { name: 'Scan' }).click();
   await expect(page.getByText('Enable the camera to get started.')).toBeVisible();
-  await context.grantPermissions(['camera']);
   await page.getByRole('button', { name: 'Retry camera' }).click();
   await expect(page.getByLabel('Wallet Address')).toHaveValue(ADDRESS);
 });
 
+test('asks for a camera in engines that find none as wanted', async ({ errors, page }) => {
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new OverconstrainedError('width'));
+  });
+  await openWalletTab(page);
+  await pushPage(page, 'ScanPage');
+  await expect(page.getByText('Please connect a camera to get started.')).toBeVisible();
+  expect(errors.splice(0).join()).toContain('enumerate your video-stream-enabled devices');
+});
+
 test('a phone asks for its camera once a try, and does not lock the app for that', async ({
-  context,
   errors,
   page,
   phone,
 }) => {
-  await context.grantPermissions(['camera']);
   const lock = { method: 'pin', value: '1234' };
   phone.files.set('config', JSON.stringify({ limits: {}, lock }));
   phone.files.set('profile', PROFILE);
@@ -178,11 +188,6 @@ test('a phone asks for its camera once a try, and does not lock the app for that
 
 declare global {
   function askUser(): Promise<boolean>;
-}
-
-async function openWalletTab(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
 }
 
 /** A still film, uncompressed, as the browser plays it in place of a camera. */

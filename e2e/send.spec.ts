@@ -1,15 +1,14 @@
 import { type Page, expect } from '@playwright/test';
 import type { Invoice } from '../services/payment-service/invoices';
-import type { EventsProvider } from '../src/providers/events/events.provider';
-import type { PersistenceProvider } from '../src/providers/persistence/persistence.provider';
+import type { TransferToPage } from '../src/pages/send/transfer-to/transfer-to.page';
+import { picture } from './picture';
 import { test } from './test';
-import { appOf, createWallet, fund, openWallet, skipBackup } from './wallets';
+import { appOf, createWallet, fund, openWallet, openWalletTab, skipBackup } from './wallets';
 
 const ADDRESS = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
 
 test.beforeEach(async ({ page }) => {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await openWalletTab(page);
 });
 
 /** Opens a new wallet that has money. */
@@ -26,7 +25,6 @@ async function openSend(
   await page.getByRole('tab', { name: 'Send' }).click();
 }
 
-/** Of a shop. */
 async function createInvoice(services: Record<string, string>): Promise<Invoice> {
   const response = await fetch(`${services['payments']}/invoices`, {
     method: 'POST',
@@ -62,6 +60,7 @@ test('an address in the clipboard is offered, and asked an amount for', async ({
   await expect(field).toHaveValue('');
   await page.getByRole('button', { name: 'Paste' }).click();
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
+  await picture(page, 'amount-empty');
   await page.locator('page-amount ion-back-button').click();
   await expect(field).toHaveValue('');
 
@@ -90,11 +89,32 @@ test('what the wallet can not pay is refused, and the reason told', async ({ pag
 
   await field.fill('https://example.org');
   await expect(page.getByRole('alert')).toHaveText('Invalid address');
+  await picture(page, 'send-refused');
   await page.getByRole('button', { name: 'Clear' }).click();
   await expect(field).toHaveValue('');
 
   await field.fill('qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a');
   await expect(page.locator('page-amount')).toBeVisible();
+});
+
+test('a link of Norvane is never paid in Bitcoin', async ({ errors, page, services }) => {
+  await openSend(page, services);
+  const field = page.getByPlaceholder('Enter Address');
+  await field.fill(`norvane:${ADDRESS}`);
+  const reason = 'You have no Norvane wallet to pay this with.';
+  await expect(page.getByText(reason)).toBeVisible();
+  expect(errors.splice(0)).toEqual([`[error] ${reason}`]);
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+
+  await openSend(page, services, { name: 'Shells', coin: 'nvx' });
+  await openSend(page, services);
+  await field.fill(`norvane:${ADDRESS}`);
+  const amount = page.locator('page-amount');
+  await expect(amount).toContainText('NVX');
+  await expect(amount).not.toContainText('BTC');
+  await amount.locator('pin-pad').getByRole('button', { name: '1', exact: true }).click();
+  await page.keyboard.press('Enter');
+  await expect(page.locator('page-confirm')).toContainText(/From\s+Shells/);
 });
 
 for (const coin of ['btc', 'nvx'] as const) {
@@ -107,6 +127,7 @@ for (const coin of ['btc', 'nvx'] as const) {
     const field = page.getByPlaceholder('Enter Address');
     await field.fill(paymentCodes['BCH'].BIP73!);
     await expect(page.locator('info-sheet')).toContainText('does not match');
+    await picture(page, `send-mismatch-${coin}`);
     await page.getByRole('button', { name: 'GOT IT' }).click();
     await expect(field).toHaveValue('');
     await field.fill(paymentCodes[coin.toUpperCase()].BIP73!);
@@ -122,8 +143,7 @@ test('wallets and contacts are found by name, and paid without an address', asyn
   await skipBackup(page, keyId);
   await createWallet(page, { name: 'Other coin', coin: 'bch' });
   const app = await appOf(page);
-  await app.evaluate(async ({ profile }, address) => {
-    const { persistence } = profile as unknown as { persistence: PersistenceProvider };
+  await app.evaluate(async ({ persistence }, address) => {
     const key = `bitcoin:${address}`;
     await persistence.setAddressBook('livenet', { [key]: { name: 'Ann', address: key } });
   }, ADDRESS);
@@ -131,8 +151,10 @@ test('wallets and contacts are found by name, and paid without an address', asyn
   await openSend(page, services);
   const list = page.locator('page-send page-transfer-to ion-item');
   await expect(list).toHaveText(['Ann', 'Holidays']);
+  await picture(page, 'send');
   await page.getByPlaceholder('Enter Address').fill('HOLI');
   await expect(list).toHaveText(['Holidays']);
+  await picture(page, 'send-found');
   await expect(page.getByRole('button', { name: 'Clear' })).toHaveCount(0);
   await list.click();
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
@@ -167,7 +189,11 @@ test('who has gone on is not led elsewhere by a late answer', async ({ page, ser
   await page.getByPlaceholder('Enter Address').fill(ADDRESS);
   await expect(page.locator('page-amount')).toBeVisible();
   await letAddressCome();
-  await page.waitForTimeout(500);
+  const isOpening = () =>
+    page
+      .locator('page-transfer-to')
+      .evaluate((element) => ng.getComponent<TransferToPage>(element)['isOpening']);
+  await expect.poll(isOpening).toBe(false);
   await expect(page.locator('page-amount')).toHaveCount(1);
 
   await page.locator('page-amount ion-back-button').click();
@@ -177,18 +203,44 @@ test('who has gone on is not led elsewhere by a late answer', async ({ page, ser
   await page.getByPlaceholder('Enter Address').fill(paymentCodes['BTC'].BIP73!);
   await isAsked;
   await page.getByRole('tab', { name: 'Activity' }).click();
+  // Who follows the link asks there again.
+  const questions: string[] = [];
+  page.on('request', (request) => questions.push(request.url()));
   await letRequestCome();
-  await page.waitForTimeout(1000);
+  await expect(page.getByPlaceholder('Enter Address')).toHaveValue('');
+  expect(questions.filter((url) => url.includes('/i/'))).toEqual([]);
   await expect(page.locator('page-confirm')).toHaveCount(0);
 
-  await page.evaluate((text) => {
-    const readText = () => new Promise((resolve) => setTimeout(resolve, 1000, text));
-    Object.assign(navigator.clipboard, { readText });
+  const app = await appOf(page);
+  const clipboard = await app.evaluateHandle(({ sheets }, text) => {
+    let answer!: (text: string) => void;
+    const answered = new Promise<string>((resolve) => (answer = resolve));
+    let isAsked = false;
+    navigator.clipboard.readText = () => {
+      isAsked = true;
+      return answered;
+    };
+    const offers: string[] = [];
+    const createInfoSheet = sheets.createInfoSheet.bind(sheets);
+    sheets.createInfoSheet = (type, ...params) => {
+      offers.push(type);
+      return createInfoSheet(type, ...params);
+    };
+    return {
+      isAsked: () => isAsked,
+      /** Gives what was offered as soon as the text was there. */
+      answer: async () => {
+        answer(text);
+        await new Promise((resolve) => setTimeout(resolve));
+        return offers;
+      },
+    };
   }, ADDRESS);
   await page.getByRole('tab', { name: 'Send' }).click();
+  await expect.poll(() => clipboard.evaluate(({ isAsked }) => isAsked())).toBe(true);
   await page.locator('page-send').getByRole('button', { name: 'Close' }).click();
-  await page.waitForTimeout(1500);
-  await expect(page.locator('info-sheet')).toHaveCount(0);
+  await expect(page.locator('page-send')).toHaveCount(0);
+  expect(await clipboard.evaluate(({ answer }) => answer())).toEqual([]);
 });
 
 test('one of several recipients is chosen, with the amount, in a modal', async ({ page }) => {
@@ -196,13 +248,14 @@ test('one of several recipients is chosen, with the amount, in a modal', async (
   await skipBackup(page, keyId);
   const { walletId: payer } = await createWallet(page);
   const app = await appOf(page);
-  const added = await app.evaluateHandle(({ popup, profile }, payer) => {
-    const { events } = profile as unknown as { events: EventsProvider };
-    popup.overlays.openModal('TransferToModalPage', { wallet: profile.getWallet(payer)! });
+  const added = await app.evaluateHandle(({ events, overlays, profile }, payer) => {
+    overlays.openModal('TransferToModalPage', { wallet: profile.getWallet(payer)! });
     return { recipient: new Promise((resolve) => events.subscribe('addRecipient', resolve)) };
   }, payer);
   await page.getByPlaceholder('Search Wallets or Contacts').fill('holi');
   const choice = page.locator('page-transfer-to-modal ion-item');
+  await choice.waitFor();
+  await picture(page, 'send-recipients');
   await choice.click();
   await page.locator('page-amount').getByRole('button', { name: 'Close' }).click();
   await choice.click();
@@ -233,6 +286,7 @@ test('several are paid at once in every coin but eth, whose payments have one re
   await openSend(page, services);
   const several = page.getByRole('button', { name: 'Multiple Recipients' });
   await expect(several).toBeVisible();
+  await picture(page, 'send-alone');
 
   const { keyId, walletId } = await createWallet(page, { coin: 'eth' });
   await skipBackup(page, keyId);
@@ -248,7 +302,10 @@ test('an empty wallet leads to where it is paid', async ({ page }) => {
   const { keyId, walletId } = await createWallet(page, { coin: 'nvx' });
   await skipBackup(page, keyId);
   await openWallet(page, walletId, 2);
-  await page.getByRole('button', { name: 'Add funds' }).click();
+  const addFunds = page.getByRole('button', { name: 'Add funds' });
+  await addFunds.waitFor();
+  await picture(page, 'send-nothing');
+  await addFunds.click();
   await expect(page.getByText('Receiving Norvane address')).toBeVisible();
   await expect(page.locator('page-receive qr-code')).toBeVisible();
 });

@@ -69,7 +69,7 @@ test('the app is locked as the settings say, which the lock itself guards', asyn
     await openSettings(page);
     await page.locator('page-settings').getByText('Share Fernwick').click();
     await expect.poll(() => phone.shared.text).toContain('Fernwick');
-    await page.waitForTimeout(300);
+    await phone.interruption;
     await expect(page.locator('lock-screen')).toBeHidden();
   });
 

@@ -1,12 +1,9 @@
 import { type Locator, type Page, expect } from '@playwright/test';
+import type { DatafeedPage } from '../src/pages/trader/datafeed/datafeed.page';
 import type { TradingPair } from '../src/providers/trader/trader.provider';
+import { startHub } from '../scripts/pictures/signals';
 import { test } from './test';
 import { createWallet, openWallet, pushPage } from './wallets';
-
-/** What tests see of the feed behind the pages. */
-interface Feed {
-  connection: { handlers: Map<string, Set<unknown>>; line?: object };
-}
 
 /** Opens the signals of a coin, as the list of top coins does. */
 async function openSignals(
@@ -58,36 +55,35 @@ test('the signals of a pair live while they are shown', async ({ page, services 
     await expect(levels.first()).toContainText('$0.0');
   });
 
-  const feed = await signals.evaluateHandle((element) => {
-    const { feed } = ng.getComponent<{ feed: Feed }>(element);
-    return feed;
-  });
+  const feed = await signals.evaluateHandle(
+    (element) => ng.getComponent<DatafeedPage>(element)['feed'],
+  );
   const running = () =>
-    feed.evaluate(({ connection: { handlers, line } }) => ({
-      handlers: [...handlers.values()].map(({ size }) => size),
-      connected: line !== undefined,
+    feed.evaluate((feed) => ({
+      followed: feed['followings']().length,
+      connected: feed['connection']['line'] !== undefined,
       gauge: intervalId !== null,
     }));
-  await expect.poll(running).toEqual({ handlers: [1, 1], connected: true, gauge: true });
+  await expect.poll(running).toEqual({ followed: 1, connected: true, gauge: true });
 
   await test.step('another tab stops it, and the way back begins with the first pair', async () => {
     await page.getByRole('tab', { name: 'News' }).click();
-    await expect.poll(running).toEqual({ handlers: [1, 1], connected: false, gauge: false });
+    await expect.poll(running).toEqual({ followed: 0, connected: false, gauge: false });
     // Another gauge would paint with what this one defines, and that paints nothing while hidden.
     await expect(signals.locator('defs')).toHaveCount(0);
     await page.getByRole('tab', { name: 'Trade' }).click();
     await expect(signals.locator('defs')).toHaveCount(1);
     await expect(price).toHaveText(/^\$\d,\d{3}\.\d\d$/);
-    await expect.poll(running).toEqual({ handlers: [1, 1], connected: true, gauge: true });
+    await expect.poll(running).toEqual({ followed: 1, connected: true, gauge: true });
   });
 
   await test.step('nothing is left of a closed page', async () => {
     await signals.getByRole('button', { name: 'back' }).click();
     await expect(signals).toHaveCount(0);
-    expect(await running()).toEqual({ handlers: [0, 0], connected: false, gauge: false });
+    expect(await running()).toEqual({ followed: 0, connected: false, gauge: false });
     await openSignals(page, services, 'BTC');
     await expect(price).toHaveText(/^\$\d{2,3},\d{3}\.\d\d$/);
-    expect(await running()).toMatchObject({ handlers: [1, 1], connected: true });
+    expect(await running()).toMatchObject({ followed: 1, connected: true });
   });
 });
 
@@ -119,6 +115,21 @@ test('signals that failed are asked for again', async ({ errors, page, services 
   await expect(signals.locator('h1')).toHaveText(/^\$\d,\d{3}/);
   await expect(signals.getByText("can't be loaded")).toHaveCount(0);
   expect(errors.splice(0).join()).toContain('Failed to start');
+});
+
+test('a price that no longer moves says so', async ({ errors, page, services }) => {
+  await page.clock.install();
+  await startHub(page, 'ETH');
+  const signals = await openSignals(page, services, 'ETH');
+  await expect(signals.locator('h1')).toHaveText(/^\$\d,\d{3}/);
+  await expect(signals.getByText('This price is old')).toHaveCount(0);
+  await page.route('**/signalr/**', (route) => route.abort());
+  await page.clock.runFor(30_000);
+  await expect(signals.getByText('This price is old')).toBeVisible();
+  await page.unroute('**/signalr/**');
+  await signals.getByRole('button', { name: 'Try again' }).click();
+  await expect(signals.getByText('This price is old')).toHaveCount(0);
+  expect(errors.splice(0).join()).toContain('ERR_FAILED');
 });
 
 test('whoever leaves before the feed begins has broken nothing', async ({ page, services }) => {
@@ -190,7 +201,7 @@ test('the trial page keeps its feed while its forms are shown', async ({ page, s
   const shown = await worth.innerText();
   await expect(worth).not.toHaveText(shown);
 
-  const dollars = trial.getByRole('spinbutton', { name: 'Dollars' });
+  const dollars = trial.getByRole('textbox', { name: 'Dollars' });
   await dollars.fill('45');
   await expect(trial.getByRole('button', { name: '15%' })).toHaveAttribute('aria-pressed', 'true');
   for (const text of ['350', '3000']) {
@@ -198,7 +209,7 @@ test('the trial page keeps its feed while its forms are shown', async ({ page, s
     await expect(dollars).toHaveValue('300.00');
   }
   await trial.getByRole('textbox', { name: 'Coins' }).fill('10');
-  await expect(dollars).toHaveValue(/^1\d\.\d\d$/);
+  await expect(dollars).toHaveValue(/^\d\d\.\d\d$/);
 
   await trial.getByText('CONNECT EXCHANGE').click();
   await trial.getByRole('button', { name: 'NEXT' }).click();

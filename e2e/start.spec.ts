@@ -14,10 +14,15 @@ test('starts with what is left of a damaged configuration', async ({ page }) => 
   await expect(page.getByRole('tab', { name: 'Wallet' })).toBeVisible();
 });
 
-test('says why it can not start, and keeps the PIN to itself', async ({ page, errors }) => {
+test('starts without settings that are damaged, says so, and keeps the PIN to itself', async ({
+  page,
+  errors,
+}) => {
   await startWith(page, RECORD.slice(0, -1));
-  const alert = page.getByRole('alertdialog', { name: 'Could not initialize the app' });
-  await expect(alert).toContainText('The stored settings are damaged');
+  const alert = page.getByRole('alertdialog', { name: 'Some data could not be read' });
+  await expect(alert).toContainText('Settings, with the lock of the app');
+  await alert.getByRole('button', { name: 'Ok' }).click();
+  await expect(page.getByRole('tab', { name: 'Wallet' })).toBeVisible();
   expect(errors.splice(0).join()).not.toContain('9753');
 });
 
@@ -42,7 +47,7 @@ test('starts for the first time, and from then on with the profile it made', asy
   await expect.poll(() => [...phone.files.keys()]).toContain('profile');
   expect(lines.join()).toContain('No profile exists.');
   expect(lines.join()).toMatch(
-    /Platform ready \(\w+\): Fernwick - v[\d.]+ #\w+ \(android 16 - Fairphone\)/,
+    /Platform ready \(\w+\): Fernwick - v[\d.]+ #\w+ \((android 16 - Fairphone|ios 26\.0 - iPhone18,1)\)/,
   );
   // Counted as a page view, once it has entered.
   await expect.poll(() => lines).toContain('page-topcoins');
@@ -55,15 +60,16 @@ test('starts for the first time, and from then on with the profile it made', asy
   expect(lines.join()).toContain('[info] Profile exists.');
 });
 
-for (const [key, value, title, message] of [
-  ['keys', '{"not":"a list"}', 'Error loading keys', ''],
-  ['profile', '"not a record"', 'Could not initialize the app', 'Wrong params'],
+for (const [key, value, title] of [
+  ['keys', '{"not":"a list"}', 'Keys'],
+  ['profile', '"not a record"', 'Wallets'],
 ]) {
-  test(`says so when ${key} can not be read`, async ({ page, errors }) => {
+  test(`starts and says so when ${key} can not be read`, async ({ page, errors }) => {
     await page.addInitScript(([key, value]) => localStorage.setItem(key, value), [key, value]);
     await page.goto('/');
-    await expect(page.getByRole('alertdialog', { name: title })).toContainText(message);
-    await expect(page.getByRole('tab')).toHaveCount(0);
+    const alert = page.getByRole('alertdialog', { name: 'Some data could not be read' });
+    await expect(alert).toContainText(`Damaged on this device: ${title}.`);
+    await expect(page.getByRole('tab')).not.toHaveCount(0);
     errors.splice(0);
   });
 }

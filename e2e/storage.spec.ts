@@ -1,6 +1,7 @@
 import { BrowserContext, Page, chromium, test, expect } from '@playwright/test';
 import { build } from 'esbuild';
 import { join } from 'node:path';
+import { Keys, type StorageKey } from '../src/providers/persistence/keys';
 import type { StorageBackend } from '../src/providers/persistence/storage/storage-backend';
 
 declare global {
@@ -10,6 +11,7 @@ declare global {
 
 const ORIGIN = 'http://127.0.0.1:4399/';
 const SECRET = 'abandon ability able';
+const KEYS = [{ mnemonic: SECRET }];
 
 const bundle = build({
   stdin: {
@@ -32,12 +34,12 @@ async function openTab(context: BrowserContext): Promise<Page> {
   return page;
 }
 
-function get(page: Page, key: string): Promise<unknown> {
+function get(page: Page, key: StorageKey): Promise<unknown> {
   return page.evaluate((key) => storage.get(key), key);
 }
 
-function set(page: Page, key: string, value: unknown): Promise<void> {
-  return page.evaluate(([key, value]) => storage.set(key as string, value), [key, value]);
+function set(page: Page, key: StorageKey, value: unknown): Promise<void> {
+  return page.evaluate(([key, value]) => storage.set(key, value), [key, value] as const);
 }
 
 /** All that the browser holds in plain sight. */
@@ -59,11 +61,17 @@ test('keeps wallets sealed, and through a crash of the browser', async ({
   const start = () => chromium.launchPersistentContext(info.outputPath('profile'), launchOptions);
   const context = await start();
   const page = await openTab(context);
-  await page.evaluate((text) => localStorage.setItem('keys', text), SECRET);
-  expect(await get(page, 'keys')).toBe(SECRET);
+  await page.evaluate((text) => localStorage.setItem('keys', text), JSON.stringify(KEYS));
+  expect(await get(page, Keys.KEYS)).toEqual(KEYS);
 
-  await set(page, 'keys', { mnemonic: SECRET });
-  const others = ['txsHistory-1', 'addressbook-livenet', 'coinbaseTxs-livenet', 'joiningKey-1'];
+  await set(page, Keys.KEYS, KEYS);
+  const others = [
+    Keys.TX_HISTORY('1'),
+    Keys.JOINING_KEY('1'),
+    Keys.BACKUP_WALLET_GROUP('1'),
+    Keys.HIDE_WALLET('1'),
+    Keys.LAST_ADDRESS('1'),
+  ];
   for (const key of others) await set(page, key, '[1]');
   expect(await dump(page)).toContain('sealed:');
   expect(await dump(page)).not.toContain(SECRET);
@@ -72,34 +80,42 @@ test('keeps wallets sealed, and through a crash of the browser', async ({
   await Promise.all([context.waitForEvent('close'), browser.send('Browser.crash').catch(() => 0)]);
   const restarted = await start();
   const next = await openTab(restarted);
-  expect(await get(next, 'keys')).toEqual({ mnemonic: SECRET });
-  for (const key of others) expect(await get(next, key), key).toEqual([1]);
+  expect(await get(next, Keys.KEYS)).toEqual(KEYS);
+  for (const key of others) expect(await get(next, key), key.text).toEqual([1]);
   expect(await dump(next)).not.toContain(SECRET);
   await restarted.close();
 });
 
-test('stores wallets when there is no room for the rest', async ({ context }) => {
+test('finds what earlier versions kept in localStorage, but no more once it is removed', async ({
+  context,
+}) => {
   const page = await openTab(context);
-  await set(page, 'survey', true);
-  await page.evaluate(() => {
-    for (let size = 2 ** 23; size >= 1; size /= 2)
-      try {
-        localStorage.setItem(`full-${size}`, 'x'.repeat(size));
-      } catch {
-        /* A smaller one may fit. */
-      }
-  });
-  await expect(set(page, 'survey', 'x'.repeat(100))).rejects.toThrow('exceeded the quota');
-  expect(await get(page, 'survey')).toBe(true);
+  const leave = () => page.evaluate(() => localStorage.setItem('survey', 'true'));
+  await leave();
+  expect(await get(page, Keys.SURVEY)).toBe(true);
+  await page.evaluate((key) => storage.remove(key), Keys.SURVEY);
+  // So it is after a crash of the browser.
+  await leave();
+  expect(await get(page, Keys.SURVEY)).toBeUndefined();
+});
 
-  await set(page, 'txsHistory-1', 'x'.repeat(10_000_000));
-  await set(page, 'keys', SECRET);
-  expect(await get(page, 'keys')).toBe(SECRET);
+test('finds no secret again that it had moved to the database and then removed', async ({
+  context,
+}) => {
+  const page = await openTab(context);
+  const text = JSON.stringify({ credentials: KEYS });
+  const leave = () => page.evaluate((text) => localStorage.setItem('profileOld', text), text);
+  await leave();
+  expect(await get(page, Keys.PROFILE_OLD)).toEqual({ credentials: KEYS });
+  await page.evaluate((key) => storage.remove(key), Keys.PROFILE_OLD);
+  // So it is after a crash of the browser.
+  await leave();
+  expect(await get(page, Keys.PROFILE_OLD)).toBeUndefined();
 });
 
 test('changes nothing when the key of the wallets is lost', async ({ context }) => {
   const page = await openTab(context);
-  await set(page, 'keys', SECRET);
+  await set(page, Keys.KEYS, KEYS);
   await page.evaluate(async () => {
     const request = indexedDB.open('fernwick');
     await new Promise((resolve) => (request.onsuccess = resolve));
@@ -111,30 +127,30 @@ test('changes nothing when the key of the wallets is lost', async ({ context }) 
   await page.close();
 
   const next = await openTab(context);
-  await expect(get(next, 'keys')).rejects.toThrow('missing or damaged');
-  await expect(set(next, 'keys', 'new')).rejects.toThrow('missing or damaged');
+  await expect(get(next, Keys.KEYS)).rejects.toThrow('missing or damaged');
+  await expect(set(next, Keys.KEYS, 'new')).rejects.toThrow('missing or damaged');
   expect(await dump(next)).toBe(before);
 });
 
 test('works in one tab at a time', async ({ context }) => {
   const first = await openTab(context);
-  await set(first, 'keys', SECRET);
+  await set(first, Keys.KEYS, KEYS);
 
   const second = await openTab(context);
-  await expect(get(second, 'keys')).rejects.toThrow('open in another tab');
-  await expect(set(second, 'keys', 'new')).rejects.toThrow('open in another tab');
+  await expect(get(second, Keys.KEYS)).rejects.toThrow('open in another tab');
+  await expect(set(second, Keys.KEYS, 'new')).rejects.toThrow('open in another tab');
   await first.close();
-  expect(await get(second, 'keys')).toBe(SECRET);
+  expect(await get(second, Keys.KEYS)).toEqual(KEYS);
 });
 
 test('stores what was written when the tab closes', async ({ context }) => {
   const first = await openTab(context);
-  await get(first, 'config');
-  await first.evaluate(() => {
-    void storage.set('config', { lock: 'pin' });
+  await get(first, Keys.CONFIG);
+  await first.evaluate((key) => {
+    void storage.set(key, { lock: 'pin' });
     location.reload();
-  });
+  }, Keys.CONFIG);
   await first.waitForLoadState();
   await first.close();
-  expect(await get(await openTab(context), 'config')).toEqual({ lock: 'pin' });
+  expect(await get(await openTab(context), Keys.CONFIG)).toEqual({ lock: 'pin' });
 });

@@ -1,21 +1,17 @@
 import { type Page, expect } from '@playwright/test';
-import appInfo from '../src/assets/appConfig.json' with { type: 'json' };
-import { test } from './test';
-import { createWallet, fund, pushPage, skipBackup } from './wallets';
+import { offer } from './app';
+import { control, test } from './test';
+import { createWallet, fund, openWalletTab, pushPage, skipBackup } from './wallets';
 
 type Services = Record<string, string>;
 
 /** As a build that offers swaps. Its wallets hold 0.25 BTC and 100 BCH. */
 test.beforeEach(async ({ page, services }) => {
   const settings = (await (await fetch(services['swaps'])).json()) as object;
-  const json = {
-    ...appInfo,
-    _enabledExtensions: { ...appInfo._enabledExtensions, shapeshift: true },
-  };
-  await page.route('**/appConfig.json', (route) => route.fulfill({ json }));
+  await offer(page, 'shapeshift');
   await page.route('**/externalServices.json', (route) => route.fulfill({ json: settings }));
   await page.clock.install();
-  await start(page);
+  await openWalletTab(page);
   for (const [coin, name, amount] of [
     ['btc', 'Savings', '25000000'],
     ['bch', 'Travels', '10000000000'],
@@ -24,14 +20,9 @@ test.beforeEach(async ({ page, services }) => {
     await skipBackup(page, keyId);
     await fund(page, services, walletId, amount);
   }
-  await start(page);
+  await openWalletTab(page);
   await expect(page.locator('page-home')).toContainText(/Savings\s*0\.25BTC.*GROUP 2\$\d\d/s);
 });
-
-async function start(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-}
 
 async function open(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'ShapeShift', exact: true }).click();
@@ -80,12 +71,8 @@ async function enterAmount(page: Page, amount: string): Promise<void> {
   await page.keyboard.press('Enter');
 }
 
-async function mine(services: Services, coin: string): Promise<void> {
-  await fetch(`${services['control']}/mine`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ coin, network: 'livenet' }),
-  });
+function mine(services: Services, coin: string): Promise<void> {
+  return control(services, '/mine', { coin, network: 'livenet' });
 }
 
 test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => {
@@ -152,12 +139,7 @@ test('who can not swap is told why, and goes back to the amount', async ({
   services,
   errors,
 }) => {
-  const fail = (...faults: object[]) =>
-    fetch(`${services['control']}/faults`, {
-      method: 'PUT',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(faults),
-    });
+  const fail = (...faults: object[]) => control(services, '/faults', faults);
   const alert = page.getByRole('alertdialog');
   const confirm = page.locator('page-shapeshift-confirm');
   await connect(page);
@@ -204,6 +186,8 @@ test('who can not swap is told why, and goes back to the amount', async ({
   await expect(button).toBeEnabled();
   // The offer runs out while the question is open.
   await button.click();
+  // The wallet service would tell the app that its clock is ahead.
+  await page.route('**/tws/api/**', () => undefined);
   await page.clock.fastForward('11:00');
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(alert).toContainText('This offer has expired');
@@ -233,7 +217,7 @@ test('who is not verified is led to it, or logs out', async ({ page, errors }) =
 
   await pushPage(page, 'ShapeshiftSettingsPage');
   await settings.getByRole('switch', { name: 'Show in Home' }).click();
-  await start(page);
+  await openWalletTab(page);
   await expect(page.getByText('Savings')).toBeVisible();
   await expect(page.getByRole('button', { name: 'ShapeShift', exact: true })).toHaveCount(0);
   const logged = errors.splice(0);
@@ -255,7 +239,7 @@ test('a link back from a login counts only if the login began in the app', async
 test('a login leads back to an app that was ended meanwhile', async ({ page }) => {
   await open(page);
   const login = await readLogin(await logIn(page));
-  await start(page);
+  await openWalletTab(page);
   await pushPage(page, 'ShapeshiftPage', login);
   await expect(page.locator('page-shapeshift')).toContainText('Transactions');
 });

@@ -1,7 +1,9 @@
 import { expect } from '@playwright/test';
+import { openWallet } from './app';
 import { test } from './test';
+import { createWallet } from './wallets';
 
-test('the app opens on its tab bar, and builds each tab when it is first shown', async ({
+test('the app opens on its tab bar, and builds each tab when it is first shown, but the wallets ahead', async ({
   page,
 }) => {
   await page.goto('/');
@@ -14,25 +16,44 @@ test('the app opens on its tab bar, and builds each tab when it is first shown',
     'Chat',
   ]);
   const pages = page.locator('ion-tab .ion-page');
-  await expect(pages).toHaveCount(1);
+  await expect(page.locator('page-home')).toBeAttached();
+  await expect(pages).toHaveCount(2);
 
   await page.getByRole('tab', { name: 'Shop' }).click();
   await expect(page.locator('page-nvxbazaar')).toBeVisible();
   await expect(page.locator('page-topcoins')).toBeHidden();
-  await expect(pages).toHaveCount(2);
+  await expect(pages).toHaveCount(3);
+
+  // The list goes on while nobody sees it.
+  await createWallet(page, { name: 'Savings' });
+  const wallet = page.locator('page-home wallet-item-content');
+  await expect(wallet).toContainText('Savings');
+  await expect(wallet).toBeHidden();
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await expect(wallet).toBeVisible();
 });
 
-test('a tab whose page could not be loaded loads it when it is tapped again', async ({
+test('pages that the network does not bring say so, and come once it is back', async ({
   errors,
   page,
 }) => {
-  await page.goto('/');
+  await page.goto('/?ionic:animated=false');
   await expect(page.locator('page-topcoins')).toBeVisible();
   await page.route('**/*.js', (route) => route.abort());
+  const late = page.locator('page-late').filter({ visible: true });
   await page.getByRole('tab', { name: 'Shop' }).click();
-  await expect.poll(() => errors.join()).toContain('dynamically imported module');
+  await expect(late.getByText('No connection')).toBeVisible();
+  await openWallet(page, 'savings');
+  await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
+  await expect(page.locator('ion-modal')).toHaveCount(0);
+  await page.getByRole('tab', { name: 'News' }).click();
+  await expect(late.getByText('No connection')).toBeVisible();
+
   await page.unroute('**/*.js');
+  await late.getByRole('button', { name: 'Try again' }).click();
+  await expect(page.locator('page-news ion-item').first()).toBeVisible();
   await page.getByRole('tab', { name: 'Shop' }).click();
-  await expect(page.locator('page-nvxbazaar')).toBeVisible();
-  expect(errors.splice(0).join()).not.toContain('no views');
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect(page.locator('page-nvxbazaar .tile').first()).toBeVisible();
+  expect(errors.splice(0).join()).toContain('ERR_FAILED');
 });

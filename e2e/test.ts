@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { browserOptions } from '../scripts/browser';
 import { startServices } from '../scripts/services.mjs';
+import { areTaken } from './picture';
 
 declare global {
   /** Angular gives the components of a development build away. */
@@ -11,6 +12,8 @@ declare global {
 }
 
 interface TestFixtures {
+  /** While pictures are taken, only those tests run that take one. */
+  pictured: void;
   /** Uncaught errors and console errors fail a test that doesn't take them out of here. */
   errors: string[];
 }
@@ -25,6 +28,14 @@ interface WorkerFixtures {
 }
 
 export const test = base.extend<TestFixtures, WorkerFixtures>({
+  pictured: [
+    // eslint-disable-next-line no-empty-pattern -- Playwright reads here which fixtures are needed.
+    async ({}, use, test) => {
+      test.skip(areTaken && !/\bpicture\(/.test(String(test.fn)));
+      await use();
+    },
+    { auto: true },
+  ],
   errors: [
     async ({ page }, use) => {
       const errors = collectErrors(page);
@@ -55,4 +66,28 @@ export function collectErrors(page: Page): string[] {
     if (message.type() === 'error') errors.push(message.text());
   });
   return errors;
+}
+
+/** Ends when the screen shows what has changed so far. */
+export async function afterDrawing(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+  });
+}
+
+/** Lists that the services take by `PUT`, in place of the earlier ones. */
+const REPLACED = ['/faults', '/server-messages'];
+
+/** Tells the local services something: `/faults`, `/mine` or whatever else tests may ask of them. */
+export async function control(
+  services: Record<string, string>,
+  path: string,
+  body: object = {},
+): Promise<void> {
+  const response = await fetch(services['control'] + path, {
+    method: REPLACED.includes(path) ? 'PUT' : 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  });
+  expect(response.ok).toBe(true);
 }

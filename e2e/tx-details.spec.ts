@@ -1,26 +1,13 @@
 import { type Page, expect } from '@playwright/test';
-import { test } from './test';
-import { createWallet, fund, openWallet, skipBackup } from './wallets';
+import { control, test } from './test';
+import { openFunded, openWallet, openWalletTab } from './wallets';
 
 /** Pays a new wallet, and opens the payment. */
 async function openTx(page: Page, services: Record<string, string>): Promise<string> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-  const { keyId, walletId } = await createWallet(page);
-  await skipBackup(page, keyId);
-  await fund(page, services, walletId, '25000000');
-  await openWallet(page, walletId, 1);
+  await openWalletTab(page);
+  const walletId = await openFunded(page, services);
   await page.locator('page-wallet-details history-row').click();
   return walletId;
-}
-
-async function control(services: Record<string, string>, path: string, body: object) {
-  const response = await fetch(services['control'] + path, {
-    method: path === '/faults' ? 'PUT' : 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify(body),
-  });
-  expect(response.ok).toBe(true);
 }
 
 test('a payment is explained, and keeps the memo that is written on it', async ({

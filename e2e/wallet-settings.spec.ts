@@ -5,12 +5,8 @@ import { decrypt } from 'wallet-client/crypto-helper';
 import { Person } from '../services/testing';
 import { openModal } from './app';
 import { PROFILE, test } from './phone';
-import { appOf, createWallet, fund, pushPage, skipBackup } from './wallets';
-
-async function start(page: Page): Promise<void> {
-  await page.goto('/?ionic:animated=false');
-  await page.getByRole('tab', { name: 'Wallet' }).click();
-}
+import { control } from './test';
+import { appOf, createWallet, fund, openWalletTab, pushPage, skipBackup } from './wallets';
 
 async function lockKey(page: Page, keyId: string): Promise<void> {
   const app = await appOf(page);
@@ -30,7 +26,7 @@ function open(backup: string) {
 }
 
 test('a wallet is saved as a file, sealed with a password', async ({ page, errors }) => {
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page);
   await lockKey(page, keyId);
   await pushPage(page, 'WalletExportPage', { walletId });
@@ -62,10 +58,10 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   await expect(page.locator('page-wallet-export')).toHaveCount(0);
 
   const app = await appOf(page);
-  await app.evaluate(async ({ keys, profile }, keyId) => {
-    await profile.deleteWalletGroup(keyId, profile.getWallets());
-    await keys.removeKey(keyId);
-  }, keyId);
+  await app.evaluate(
+    ({ profile }, keyId) => profile.deleteWalletGroup(keyId, profile.getWallets()),
+    keyId,
+  );
   await pushPage(page, 'ImportWalletPage');
   await page.getByText('File/Text').click();
   await page.locator('input[type=file]').setInputFiles(await file.path());
@@ -81,7 +77,7 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
 
 test('a phone copies and mails the sealed text', async ({ errors, page, phone }) => {
   phone.files.set('profile', PROFILE);
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page);
   await lockKey(page, keyId);
   await pushPage(page, 'WalletExportPage', { walletId });
@@ -119,7 +115,7 @@ test('a phone copies and mails the sealed text', async ({ errors, page, phone })
 });
 
 test('a wallet is renamed and hidden on the home screen, and stays so', async ({ page }) => {
-  await start(page);
+  await openWalletTab(page);
   const { walletId } = await createWallet(page);
   const lines = page.locator('page-home wallet-item-content');
   const settings = page.locator('page-wallet-settings');
@@ -142,7 +138,7 @@ test('a wallet is renamed and hidden on the home screen, and stays so', async ({
   await back.click();
   await expect(lines).toHaveCount(0);
 
-  await start(page);
+  await openWalletTab(page);
   await expect(page.locator('page-home create-new-wallet')).toBeVisible();
   await pushPage(page, 'WalletSettingsPage', { walletId });
   await settings.getByText('Hide Wallet').click();
@@ -152,7 +148,7 @@ test('a wallet is renamed and hidden on the home screen, and stays so', async ({
 
 test('a phone asks for a finger before it goes without', async ({ page, phone, errors }) => {
   phone.files.set('profile', PROFILE);
-  await start(page);
+  await openWalletTab(page);
   const { walletId } = await createWallet(page);
   await pushPage(page, 'WalletSettingsPage', { walletId });
   const toggle = page.getByRole('switch', { name: 'Request Biometric Authentication' });
@@ -162,9 +158,10 @@ test('a phone asks for a finger before it goes without', async ({ page, phone, e
 
   phone.finger = 'userCancel';
   await toggle.click();
-  await expect(toggle).not.toBeChecked();
+  const refused = ['[error] Error with fingerprint: FINGERPRINT_CANCELLED'];
+  await expect.poll(() => errors).toEqual(refused);
+  errors.splice(0);
   await expect(toggle).toBeChecked();
-  expect(errors.splice(0)).toEqual(['[error] Error with fingerprint: FINGERPRINT_CANCELLED']);
 
   phone.finger = undefined;
   await toggle.click();
@@ -172,7 +169,7 @@ test('a phone asks for a finger before it goes without', async ({ page, phone, e
 });
 
 test('the addresses of a wallet are listed, and searched for funds', async ({ page, services }) => {
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page, { coin: 'bch' });
   await skipBackup(page, keyId);
   for (const amount of ['2000000', '1000000']) await fund(page, services, walletId, amount);
@@ -201,13 +198,13 @@ test('the addresses of a wallet are listed, and searched for funds', async ({ pa
 });
 
 test('a long list of addresses grows as it is scrolled', async ({ page }) => {
-  await start(page);
+  await openWalletTab(page);
   const noBalance = Array.from({ length: 230 }, (_, i) => ({
     address: `address${i}`,
     path: `xpub/0/${i}`,
     createdOn: 1_551_794_820,
   }));
-  const params = { noBalance, withBalance: [], coin: 'btc', walletName: 'Savings' };
+  const params = { noBalance, withBalance: [], coin: 'btc', walletName: 'Savings' } as const;
   await openModal(page, 'AllAddressesPage', params);
   const lines = page.locator('page-all-addresses .code');
   for (const count of [100, 200, 230]) {
@@ -218,7 +215,7 @@ test('a long list of addresses grows as it is scrolled', async ({ page }) => {
 
 test('a phone mails the addresses of a wallet', async ({ page, phone }) => {
   phone.files.set('profile', PROFILE);
-  await start(page);
+  await openWalletTab(page);
   await openModal(page, 'AllAddressesPage', {
     noBalance: [{ address: 'A', path: 'xpub/0/5', createdOn: 1_551_794_820 }],
     withBalance: [{ address: 'B', path: 'xpub/0/4', amount: 1 }],
@@ -242,7 +239,7 @@ test('a phone mails the addresses of a wallet', async ({ page, phone }) => {
 });
 
 test('a history is saved as it is shown, and read anew', async ({ page, services }) => {
-  await start(page);
+  await openWalletTab(page);
   const empty = await createWallet(page);
   await pushPage(page, 'WalletTransactionHistoryPage', { walletId: empty.walletId });
   await expect(page.getByRole('button', { name: 'No transactions' })).toBeDisabled();
@@ -267,14 +264,13 @@ test('a history is saved as it is shown, and read anew', async ({ page, services
 
 test('a wallet without a key is deleted for good', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('profileOld', '{"credentials":[]}'));
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page);
   const app = await appOf(page);
   await app.evaluate(
-    async ({ keys, profile }, [walletId, keyId]) => {
+    async ({ profile }, [walletId, keyId]) => {
       const wallet = profile.getWallet(walletId)!;
-      await profile.deleteWalletClient(wallet);
-      await keys.removeKey(keyId);
+      await profile.deleteWalletGroup(keyId, [wallet]);
       const credentials = JSON.parse(wallet.toString()) as object;
       await profile.importFile(JSON.stringify({ credentials }));
     },
@@ -294,12 +290,12 @@ test('a wallet without a key is deleted for good', async ({ page }) => {
   await expect(lines).toHaveCount(0);
   expect(await app.evaluate(({ profile }) => profile.getProfileLegacy())).toBeUndefined();
 
-  await start(page);
+  await openWalletTab(page);
   await expect(page.locator('page-home create-new-wallet')).toBeVisible();
 });
 
 test('a wallet service that does not answer is left again', async ({ page, errors }) => {
-  await start(page);
+  await openWalletTab(page);
   const { walletId } = await createWallet(page);
   const setService = async (url: string) => {
     await pushPage(page, 'WalletServiceUrlPage', { walletId });
@@ -332,7 +328,7 @@ test('a wallet is duplicated with its keys and their password', async ({
   services,
   errors,
 }) => {
-  await start(page);
+  await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page, { account: 1 });
   await skipBackup(page, keyId);
   await lockKey(page, keyId);
@@ -345,20 +341,15 @@ test('a wallet is duplicated with its keys and their password', async ({
   await page.getByRole('button', { name: 'OK' }).click();
   // Also while the wallet is being refreshed.
   const app = await appOf(page);
-  await fetch(`${services['control']}/faults`, {
-    method: 'PUT',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify([{ path: '/getStatus', times: 1, delay: 5000 }]),
-  });
+  await control(services, '/faults', [{ path: '/getStatus', times: 1, delay: 5000 }]);
   await app.evaluate(
-    ({ navigationEvents }, walletId) =>
-      navigationEvents.events.publish('Local/WalletFocus', { walletId, force: true }),
+    ({ events }, walletId) => events.publish('Local/WalletFocus', { walletId, force: true }),
     walletId,
   );
   await duplicate.click();
   await answer(page, 'secret');
   await expect(duplicate).toHaveCount(0);
-  // Of the browser: the service had no such wallet.
+  // The browser reports that the service had no such wallet.
   expect(errors.splice(0)).toEqual([expect.stringContaining('401')]);
 
   const [source, copy] = await app.evaluate(({ keys, profile }) =>
@@ -379,7 +370,7 @@ test('a wallet is duplicated with its keys and their password', async ({
 });
 
 test('a shared wallet is duplicated with its members', async ({ page, services, errors }) => {
-  await start(page);
+  await openWalletTab(page);
   // No other test may have the phrase, as they share the wallet service.
   const mnemonic =
     'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';

@@ -1,21 +1,15 @@
 import { JSHandle, Page, expect } from '@playwright/test';
 import { Person } from '../services/testing';
-import type { KeyProvider } from '../src/providers/key/key.provider';
-import type { ProfileProvider } from '../src/providers/profile/profile.provider';
+import type { Providers } from '../src/main.development';
 import { test } from './test';
-
-/** The root component, which leads to what has no screen yet. */
-interface App {
-  profile: ProfileProvider;
-  keys: KeyProvider;
-}
+import { appOf } from './wallets';
 
 const OFFER = 'Would you like to protect this wallet with a password?';
 
-async function start(page: Page): Promise<JSHandle<App>> {
+async function start(page: Page): Promise<JSHandle<Providers>> {
   await page.goto('/');
   await expect(page.getByRole('tab', { name: 'Wallet' })).toBeVisible();
-  return page.evaluateHandle(() => ng.getComponent<App>(document.querySelector('app-root')));
+  return appOf(page);
 }
 
 async function answer(page: Page, question: string, button: string, text?: string): Promise<void> {
@@ -30,7 +24,7 @@ async function goWithoutPassword(page: Page): Promise<void> {
 }
 
 /** The wallets as the app lists them, each with what the service says of it. */
-function describeWallets(app: JSHandle<App>): Promise<string[]> {
+function describeWallets(app: JSHandle<Providers>): Promise<string[]> {
   return app.evaluate(({ profile }) =>
     Promise.all(
       profile.getWallets().map(async (wallet) => {
@@ -58,7 +52,7 @@ test('creates wallets side by side on one key, and has them all after a restart'
     const options = coins.map((coin) => ({ coin, keyId, singleAddress: coin === 'eth' }));
     await Promise.all(options.map((opts) => profile.createDefaultWallet(true, opts)));
   }, keyId);
-  // Accounts that another wallet has taken.
+  // The browser reports accounts that another wallet has taken.
   expect(new Set(errors.splice(0))).toEqual(new Set([expect.stringContaining('409 (Conflict)')]));
 
   const created = await describeWallets(app);
@@ -151,7 +145,6 @@ test('imports wallets from a phrase, a key, a path and a backup', async ({
       const wallets = profile.getWallets();
       const [{ keyId }] = wallets;
       await profile.deleteWalletGroup(keyId, wallets);
-      profile.walletsGroups.delete(keyId);
     });
   }
 
@@ -165,10 +158,9 @@ test('imports wallets from a phrase, a key, a path and a backup', async ({
   expect(errors.splice(0)).toEqual([expect.stringContaining('401 (Unauthorized)')]);
   const restarted = await start(page);
   expect(await describeWallets(restarted)).toEqual([btcWallet]);
-  // The phrase came again, but not the password, which the key keeps.
   expect(
     await restarted.evaluate(({ profile, keys }) =>
-      profile.getWallets().map((wallet) => keys.get(wallet.keyId, 'secret').mnemonic),
+      profile.getWallets().map((wallet) => keys.get(wallet.keyId).mnemonic),
     ),
   ).toEqual([mnemonic]);
 });

@@ -1,32 +1,17 @@
-import type { JSHandle, Page } from '@playwright/test';
+import { type JSHandle, type Page, expect } from '@playwright/test';
+import type { Providers } from '../src/main.development';
 import type { CreateWalletOpts } from '../src/models/create-wallet-opts';
-import type { Wallet } from '../src/models/wallet';
 import type { PageName, PageParams } from '../src/pages/registry';
-import type { EventsProvider } from '../src/providers/events/events.provider';
-import type { KeyProvider } from '../src/providers/key/key.provider';
-import type { OverlayProvider } from '../src/providers/overlay/overlay.provider';
-import type { ProfileProvider } from '../src/providers/profile/profile.provider';
-import type { WalletModalProvider } from '../src/providers/wallet-tabs/wallet-modal.provider';
-import type { WalletTabsProvider } from '../src/providers/wallet-tabs/wallet-tabs.provider';
-import type {} from './test';
 
-/** What tests use of the root component. */
-export interface App {
-  keys: KeyProvider;
-  navigationEvents: {
-    events: EventsProvider;
-    walletModal: WalletModalProvider;
-    walletTabs: WalletTabsProvider;
-    getSelectedTabNav(): { push(name: string, params?: object): Promise<void> };
-    openWallet(wallet: Wallet, params: { selectedTabIndex: number }): void;
-  };
-  popup: { overlays: OverlayProvider };
-  profile: ProfileProvider;
+/** The providers of the running app. Ends with the page, also by a reload. */
+export function appOf(page: Page): Promise<JSHandle<Providers>> {
+  return page.evaluateHandle<Providers>('providers');
 }
 
-/** The running app, for what no screen shows or offers. Ends with the page, also by a reload. */
-export function appOf(page: Page): Promise<JSHandle<App>> {
-  return page.evaluateHandle(() => ng.getComponent<App>(document.querySelector('app-root')));
+/** Starts the app, and goes to its Wallet tab. */
+export async function openWalletTab(page: Page): Promise<void> {
+  await page.goto('/?ionic:animated=false');
+  await page.getByRole('tab', { name: 'Wallet' }).click();
 }
 
 /** Makes a wallet with a key of its own, which no password protects. */
@@ -47,8 +32,8 @@ export async function createWallet(
 /** For tests that aren't about the backup, without which a wallet gets no address. */
 export async function skipBackup(page: Page, keyId: string): Promise<void> {
   const app = await appOf(page);
-  await app.evaluate(({ profile }, keyId) => {
-    profile.setBackupGroupFlag(keyId);
+  await app.evaluate(async ({ profile }, keyId) => {
+    await profile.setBackupGroupFlag(keyId);
     for (const { id } of profile.getWalletsFromGroup({ keyId })) profile.setWalletBackup(id);
   }, keyId);
 }
@@ -61,8 +46,8 @@ export async function openWallet(
 ): Promise<void> {
   const app = await appOf(page);
   await app.evaluate(
-    ({ navigationEvents, profile }, [walletId, selectedTabIndex]) =>
-      navigationEvents.openWallet(profile.getWallet(walletId)!, { selectedTabIndex }),
+    ({ events, profile }, [walletId, selectedTabIndex]) =>
+      events.publish('OpenWallet', profile.getWallet(walletId)!, { selectedTabIndex }),
     [walletId, selectedTabIndex] as const,
   );
 }
@@ -75,9 +60,9 @@ export async function pushPage<N extends PageName>(
 ): Promise<void> {
   const app = await appOf(page);
   await app.evaluate(
-    ({ navigationEvents }, [name, params]) =>
-      navigationEvents.getSelectedTabNav().push(name, params),
-    [name as string, params as object | undefined] as const,
+    ({ navigation, walletTabs }, [name, params]) =>
+      (walletTabs.getTabNav() ?? navigation.tabs)!.selected.push(name as 'AboutPage', params),
+    [name as string, params as Record<string, never> | undefined] as const,
   );
 }
 
@@ -109,4 +94,20 @@ export async function fund(
     });
     if (!response.ok) throw new Error(`${path} answered ${response.status}`);
   }
+}
+
+/** Opens a new wallet in which 0.25 BTC have arrived, and gives its id. */
+export async function openFunded(
+  page: Page,
+  services: Record<string, string>,
+  name = 'Savings',
+): Promise<string> {
+  const { keyId, walletId } = await createWallet(page, { name });
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '25000000');
+  await openWallet(page, walletId, 1);
+  const details = page.locator('page-wallet-details');
+  await expect(details).toContainText(name);
+  await expect(details.locator('.total')).toHaveText('0.25 BTC');
+  return walletId;
 }

@@ -18,7 +18,9 @@ const BORDERS = [
     folder: 'src',
     except: 'src/providers/twc',
     closed: ['wallet-client'],
-    message: 'The app takes the wallet client through TwcProvider only.',
+    open: 'wallet-client/coins',
+    message:
+      'The app takes the wallet client through TwcProvider, and only facts about coins else.',
   },
   {
     folder: 'src/providers',

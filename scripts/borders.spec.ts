@@ -8,6 +8,7 @@ it.each([
   ['src/pages/home/home.page.ts', `import { Key } from 'wallet-client'`, false],
   ['src/pages/home/home.page.ts', `import { type Wallet } from 'wallet-client'`, true],
   ['src/pages/home/home.page.ts', `import { Key } from '../../../wallet-client/key'`, false],
+  ['src/pages/home/home.page.ts', `import { coins } from 'wallet-client/coins'`, true],
   ['src/pages/home/home.page.ts', `import { PORTS } from '../../../services/ports'`, false],
   ['src/pages/home/home.page.ts', `import { Lock } from '../../providers/lock/lock'`, true],
   ['src/providers/twc/twc.provider.ts', `await import('wallet-client')`, true],

@@ -1,14 +1,17 @@
+import { execFile } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readFile, readdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { ROOT, finish, startNode } from './processes.mjs';
 
 const SOURCES = ['src', 'wallet-client', 'e2e/harness'];
 const SETTINGS = ['angular.json', 'package-lock.json', 'tsconfig.json', 'tsconfig.app.json'];
 
 /**
- * Builds the app, unless that was done with the sources as they are.
- * @param {'production' | 'development' | 'harness'} configuration
+ * Builds the app, unless that was done with the sources as they are. Trials are as fast as releases,
+ * but talk to the local services.
+ * @param {'trial' | 'release' | 'development' | 'harness'} configuration
  * @param {AbortSignal} [signal]
  * @returns {Promise<string>} the folder with index.html
  */
@@ -18,11 +21,29 @@ export async function build(configuration, signal) {
   const sources = await hashSources();
   if ((await readFile(stamp, 'utf8').catch(() => '')) !== sources) {
     console.log(`Building the app (${configuration}) …`);
-    const args = ['node_modules/@angular/cli/bin/ng.js', 'build', '--configuration', configuration];
+    // Only its settings tell a release from a trial.
+    const names = configuration === 'release' ? 'trial,release' : configuration;
+    const args = ['node_modules/@angular/cli/bin/ng.js', 'build', '--configuration', names];
     await finish(startNode(args, { signal }), `The ${configuration} build failed.`);
     await writeFile(stamp, sources);
   }
+  await nameCommit(join(folder, 'browser/assets/appConfig.json'));
   return join(folder, 'browser');
+}
+
+/**
+ * Tells a built app which commit it is of. Sources without a history keep what they say.
+ * @param {string} file
+ */
+async function nameCommit(file) {
+  const git = promisify(execFile)('git', ['rev-parse', '--short', 'HEAD'], { cwd: ROOT });
+  const commit = await git.catch(() => undefined);
+  const text = await readFile(file, 'utf8').catch(() => undefined);
+  if (!commit || !text) return;
+  const info = { ...JSON.parse(text), commitHash: commit.stdout.trim() };
+  const named = JSON.stringify(info, null, 2);
+  // Somebody may be reading it.
+  if (named !== text) await writeFile(file, named);
 }
 
 async function hashSources() {

@@ -3,7 +3,15 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { finish } from './processes.mjs';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable'];
+/** Without windows, pages take half the time of a whole browser's. */
+const WITHOUT_WINDOWS = 'chromium-headless-shell';
+const NAMES = [
+  WITHOUT_WINDOWS,
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+];
 
 /** How `chromium.launch()` starts the one browser that all tests and pictures use. */
 export const chromiumOptions = {
@@ -43,7 +51,8 @@ export async function installChromium() {
   const failure = 'The tests need Chromium or Chrome: install one, or name it in CHROMIUM_PATH.';
   if (process.getuid?.() !== 0) throw new Error(failure);
   console.log('Installing Chromium …');
-  const command = 'apt-get update -q && apt-get install -yq --no-install-recommends chromium';
+  const install = `apt-get install -yq --no-install-recommends ${WITHOUT_WINDOWS}`;
+  const command = `apt-get update -q && ${install}`;
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   await finish(spawn(command, { shell: true, env, stdio: ['ignore', 'pipe', 'pipe'] }), failure);
 }

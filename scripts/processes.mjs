@@ -32,6 +32,20 @@ export function startNode(args, options) {
  * @param {string} failure
  */
 export async function finish(child, failure) {
+  const { code, output } = await outcome(child);
+  if (code !== 0) {
+    process.stderr.write(output);
+    throw new Error(failure);
+  }
+  return output;
+}
+
+/**
+ * How a program ended, and what it printed.
+ * @param {import('node:child_process').ChildProcess} child
+ * @returns {Promise<{ code: number | null; output: string }>}
+ */
+export async function outcome(child) {
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream?.on('data', (data) => (output += data));
@@ -40,9 +54,5 @@ export async function finish(child, failure) {
     child.on('error', reject);
     child.on('close', resolve);
   });
-  if (code !== 0) {
-    process.stderr.write(output);
-    throw new Error(failure);
-  }
-  return output;
+  return { code, output };
 }

@@ -23,6 +23,8 @@ const TYPES = {
   '.woff2': 'font/woff2',
 };
 
+const NAME = 'Fernwick';
+
 /**
  * Serves the files of a built app on this machine only. Port 0 takes a free one.
  * @param {string} folder
@@ -30,7 +32,14 @@ const TYPES = {
  * @returns {Promise<{ url: string; close: () => void }>}
  */
 export async function serve(folder, port) {
-  const server = createServer(async ({ url = '' }, response) => {
+  const server = createServer(async ({ headers, url = '' }, response) => {
+    response.setHeader('server', NAME);
+    // The browser would keep other wallets for this name than for the number.
+    if (headers.host?.startsWith('localhost:')) {
+      const location = `http://${headers.host.replace('localhost', '127.0.0.1')}${url}`;
+      response.writeHead(302, { location }).end();
+      return;
+    }
     try {
       const file = appFile(folder, url);
       const { size } = await stat(file);
@@ -59,4 +68,13 @@ export async function serve(folder, port) {
       server.closeAllConnections();
     },
   };
+}
+
+/**
+ * Whether Fernwick is served at an address, or is about to be.
+ * @param {string} url
+ */
+export async function isServed(url) {
+  const answer = await fetch(url, { signal: AbortSignal.timeout(2000) }).catch(() => undefined);
+  return answer?.headers.get('server') === NAME;
 }

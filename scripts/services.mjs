@@ -28,3 +28,10 @@ export async function startServices({ dataDir, freePorts, faults, signal }) {
   const addresses = await Promise.race([started, ended]);
   return { addresses, ended, stop };
 }
+
+/** Whether the local services run already, where the app looks for them. */
+export async function servicesRun() {
+  const signal = AbortSignal.timeout(2000);
+  const answer = await fetch('http://127.0.0.1:3230/health', { signal }).catch(() => undefined);
+  return !!answer?.ok;
+}

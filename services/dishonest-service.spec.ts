@@ -63,13 +63,48 @@ it('refuses a fee far above the one that was shown', async () => {
   const byLevel = { ...request, feePerKb: undefined, feeLevel: 'normal' };
   await owner.createProposal({ ...byLevel, dryRun: true });
   tamper('createTxProposal', (txp) => void (txp.fee = String(Number(txp.fee) * 3)));
-  await expect(owner.createProposal(byLevel)).rejects.toEqual(compromised);
+  await expect(owner.createProposal(byLevel)).rejects.toMatchObject({ code: 'FEE_RISEN' });
 });
 
 it('refuses to sign when another proposal comes back from publishing', async () => {
   const earlier = await owner.createProposal(request);
   tamper('publishTxProposal', (txp) => ({ ...earlier.exact.proposal, signature: txp.signature }));
   await expect(owner.propose(request)).rejects.toEqual(compromised);
+});
+
+describe('an eth payment that waits for its signature', () => {
+  let payer: Person;
+  let published: Txp;
+
+  beforeAll(async () => {
+    payer = new Person(services, 'eth');
+    await payer.create();
+    await payer.receive(String(10n ** 18n));
+    const outputs = [{ toAddress: await payer.address(), amount: 1e17 }];
+    published = await payer.propose({ outputs, feeLevel: 'normal' });
+  });
+
+  it.each<[string, (txp: WireProposal) => unknown, string]>([
+    [
+      'another recipient',
+      (txp) => (txp.outputs[0].toAddress = `0x${'1'.repeat(40)}`),
+      'SERVER_COMPROMISED',
+    ],
+    ['another amount', (txp) => (txp.outputs[0].amount = '2'), 'SERVER_COMPROMISED'],
+    ['other call data', (txp) => (txp.eth!.data = '0x01'), 'SERVER_COMPROMISED'],
+    ['another proposal', (txp) => (txp.id = 'other'), 'SERVER_COMPROMISED'],
+    ['a dearer fee', (txp) => (txp.fee = String(2n * BigInt(txp.fee))), 'FEE_RISEN'],
+  ])('is not renewed with %s', async (_, change, code) => {
+    tamper('renewTxProposal', (txp) => void change(txp));
+    await expect(payer.sign(published)).rejects.toMatchObject({ code });
+  });
+
+  it('keeps the price that was set', async () => {
+    const outputs = [{ toAddress: await payer.address(), amount: 1e17 }];
+    const txp = await payer.propose({ outputs, feePerKb: 9e9 });
+    tamper('renewTxProposal', ({ eth }) => void (eth!.gasPrice = '8000000000'));
+    await expect(payer.sign(txp)).rejects.toEqual(compromised);
+  });
 });
 
 it('refuses to send all at a dearer rate', async () => {

@@ -96,6 +96,8 @@ it.each(['btc', 'bch', 'nvx'] as const)('2-of-3 and single wallets of %s add up'
 it('single wallets of eth add up', async () => {
   const [first, second] = [await createSingle('eth'), await createSingle('eth')];
   await first.receive('1000000000000000001');
-  const fees = (await pay([first], second, 5e17)) + (await pay([second], first, 1e17));
+  let fees = await pay([first], second, 5e17);
+  await first.mine();
+  fees += await pay([second], first, 1e17);
   expect(await holdings(first, second)).toBe(1_000_000_000_000_000_001n - fees);
 });

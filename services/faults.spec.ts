@@ -29,6 +29,15 @@ it('loses the answer to work that was done', async () => {
   expect(await pay()).toEqual([200, '{"writes":2}']);
 });
 
+it('does its work later, when everyone has given it up', async () => {
+  const { faults, pay } = service();
+  faults.set({ status: 504, workDelay: 20 });
+  expect(await pay()).toEqual([504, '{}']);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  faults.set();
+  expect(await pay()).toEqual([200, '{"writes":2}']);
+});
+
 it('leaves other requests alone', async () => {
   const { faults, pay } = service();
   faults.set({ path: '/status', status: 500 });

@@ -1,23 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Fault } from './fault';
 
-/** One thing that a test lets go wrong. */
-export interface Fault {
-  /** Meets the requests whose address contains this text; all of them when absent. */
-  path?: string;
-  /** How many requests it meets before it is over; no end when absent. */
-  times?: number;
-  /** Milliseconds that the request waits. */
-  delay?: number;
-  /** Answered in place of the service: 500 for trouble, 403 for a refused country. */
-  status?: number;
-  /** A wrong answer: a text as it stands, anything else as JSON. */
-  body?: unknown;
-  /** The service does its work first, and only its answer gets lost. */
-  afterWork?: boolean;
-  /** The process dies in the middle of its next write. */
-  dieInWrite?: boolean;
-}
+/** Marks a request that is done late, and meets no fault then. */
+const LATE = 'x-late';
 
 /**
  * Lets the services fail on demand. Only tests make one: without it there is no way to cause a
@@ -37,19 +23,27 @@ export class Faults {
   attach(app: FastifyInstance): void {
     app.decorateRequest('fault', null);
     app.addHook('onRequest', async (request, reply) => {
-      if (request.method === 'OPTIONS') return;
+      if (request.method === 'OPTIONS' || LATE in request.headers) return;
       const fault = this.take(request.url);
       if (!fault) return;
       if (fault.delay) await wait(fault.delay);
       if (fault.dieInWrite) this.dying = true;
       if (fault.status === undefined && fault.body === undefined) return;
-      if (fault.afterWork) {
+      if (fault.afterWork || fault.workDelay !== undefined) {
         request.setDecorator('fault', fault);
         return;
       }
       // Without it, a browser reports a dead connection in place of the answer.
       reply.header('access-control-allow-origin', '*');
       return reply.code(fault.status ?? 200).send(fault.body ?? {});
+    });
+    app.addHook('preHandler', async (request, reply) => {
+      const workDelay = request.getDecorator<Fault | null>('fault')?.workDelay;
+      if (workDelay === undefined) return;
+      const { method, url, headers, body } = request;
+      const late = { method: method as 'POST', url, headers: { ...headers, [LATE]: '' } };
+      setTimeout(() => void app.inject({ ...late, payload: body as object }), workDelay);
+      return reply.send({});
     });
     app.addHook('onSend', async (request, reply, payload) => {
       const fault = request.getDecorator<Fault | null>('fault');

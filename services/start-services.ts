@@ -2,7 +2,7 @@ import fastify, { FastifyInstance } from 'fastify';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { openChains } from './chains/chains';
-import { addFaucetRoute, addMineRoute } from './chains/routes';
+import { addFaucetRoute, addGasPriceRoute, addMineRoute } from './chains/routes';
 import { Exchange } from './exchange/exchange';
 import { addExchangeRoutes } from './exchange/routes';
 import { addFaultRoute, type Faults } from './faults';
@@ -20,7 +20,10 @@ import { Logins } from './swap-service/logins';
 import { addSwapRoutes } from './swap-service/routes';
 import { Swaps } from './swap-service/swaps';
 import { addTradingRoutes } from './trading-service/routes';
+import { keepStrangersOut } from './visitors';
+import { addForgetRoute } from './wallet-service/forget';
 import { addOperatorRoutes } from './wallet-service/operator-routes';
+import { listedHosts } from './wallet-service/post-outside';
 import { openWalletService } from './wallet-service/wallet-service';
 import { addWebsiteRoutes } from './website/routes';
 
@@ -47,6 +50,7 @@ export async function startServices(options: {
   }
 
   async function listen(name: PortName, server: FastifyInstance): Promise<void> {
+    keepStrangersOut(server);
     if (name !== 'control') faults?.attach(server);
     stops.push(() => server.close());
     addresses[name] = await server.listen({ host: '127.0.0.1', port: ports[name] });
@@ -88,6 +92,8 @@ export async function startServices(options: {
     stops.push(() => giftCards.close());
     addGiftCardRoutes(payments, giftCards);
     await listen('payments', payments);
+    // The wallet service pays these shops, though their address is private.
+    listedHosts.add(`localhost:${new URL(addresses.payments).port}`);
 
     const exchange = new Exchange({ chains, file: join(dataDir, 'exchange.sqlite'), faults });
     stops.push(() => exchange.close());
@@ -109,7 +115,9 @@ export async function startServices(options: {
     addOperatorRoutes(control, wallets);
     if (faults) {
       addMineRoute(control, chains);
+      addGasPriceRoute(control, chains);
       addFaultRoute(control, faults);
+      addForgetRoute(control, wallets);
     }
     await listen('control', control);
   } catch (error) {

@@ -109,9 +109,15 @@ export class Person {
     return this.publish(await this.createProposal(request));
   }
 
-  sign(txp: Txp): Promise<Txp> {
-    const signatures = this.key.sign(this.client.getRootPath(), txp);
-    return ask((done) => this.client.pushSignatures(txp, signatures, done));
+  /** The payment as it costs now. */
+  renew(txp: Txp): Promise<Txp> {
+    return ask((done) => this.client.renewTxProposal({ txp, highestFee: Infinity }, done));
+  }
+
+  async sign(txp: Txp): Promise<Txp> {
+    const current = await ask<Txp>((done) => this.client.renewTxProposal({ txp }, done));
+    const signatures = this.key.sign(this.client.getRootPath(), current);
+    return ask((done) => this.client.pushSignatures(current, signatures, done));
   }
 
   send(txp: Txp): Promise<Txp> {

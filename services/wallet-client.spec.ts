@@ -7,9 +7,9 @@ import { Key, newKey, readPrivateKey } from '../wallet-client/key';
 import { invitedVelker, termsOf } from '../wallet-client/members';
 import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
-import { newPrivateKey } from '../wallet-client/signing';
+import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
 import { toNumber } from '../wallet-client/wire-amounts';
-import type { Fault } from './faults';
+import type { Fault } from './fault';
 import type { Services } from './start-services';
 import { ask, baseUrlOf, Person, startTestServices } from './testing';
 
@@ -81,7 +81,7 @@ describe.each([
 
   it('sends all that it has', async () => {
     const { amount, inputs, fee } = await ask<SendMaxInfo>((done) =>
-      payer.client.getSendMaxInfo({ feePerKb: coin === 'eth' ? 2e9 : 5000 }, done),
+      payer.client.getSendMaxInfo({ feePerKb: coin === 'eth' ? 9e9 : 5000 }, done),
     );
     const toAddress = await payee.address();
     const txp = await payer.propose({ outputs: [{ toAddress, amount }], inputs, fee });
@@ -90,6 +90,25 @@ describe.each([
     // ETH amounts are finer than the floats that the app holds.
     expect((await payer.status()).balance.totalAmount).toBeLessThan(1000);
   });
+});
+
+it('pays from two devices at once, as long as there are other funds', async () => {
+  const phone = new Person(services, 'btc');
+  const desktop = new Person(services, 'btc', 1, phone.key);
+  await phone.create();
+  await desktop.open();
+  for (let i = 0; i < 2; i++) await phone.receive('1000000');
+  const outputs = [{ toAddress: '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu', amount: 5000 }];
+  const request: TxpRequest = { outputs, feeLevel: 'normal' };
+  const [first, second] = [
+    await phone.createProposal(request),
+    await desktop.createProposal(request),
+  ];
+  expect(second.exact.proposal.inputs).toEqual(first.exact.proposal.inputs);
+  await phone.publish(first);
+  const published = await desktop.publish(second);
+  expect(published).toMatchObject({ id: second.id, fee: second.fee });
+  await desktop.send(await desktop.sign(published));
 });
 
 describe('a wallet of three, two of whom must sign', () => {
@@ -162,9 +181,16 @@ describe('a wallet of three, two of whom must sign', () => {
     const status = () => ask<Status>((done) => annThere.getStatus({}, done));
     await expect(status()).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
 
-    await fail(other, { path: 'joinWallet', times: 1, status: 500 });
-    await expect(ask((done) => annThere.recreateWallet(done))).rejects.toThrow('500');
+    // An earlier version of the app, which was closed in between, has left half of it.
+    const { publicKeyRing } = ann.client.credentials;
+    const half = new Client({ baseUrl: baseUrlOf(other) });
+    half.fromString(
+      JSON.stringify({ ...ann.client.credentials, publicKeyRing: publicKeyRing.slice(0, 1) }),
+    );
+    await ask((done) => half.recreateWallet(done));
     await expect(status(), 'half of it').rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
+    await fail(other, { path: 'createWallet', times: 1, status: 500 });
+    await expect(ask((done) => annThere.recreateWallet(done))).rejects.toThrow('500');
 
     await ask((done) => annThere.recreateWallet(done));
     await ask((done) => bobThere.recreateWallet(done));
@@ -250,9 +276,30 @@ describe('importing', () => {
     expect(credentials[3].rootPath).toBe("m/44'/0'/0'");
   });
 
+  it('finds the wallets of an early key on every earlier path, beside a newer one', async () => {
+    // The master key begins with a zero, which early versions left out.
+    const earlyPhrase = 'ability ' + 'abandon '.repeat(10) + 'room';
+    const ways = [
+      ['nvx', 1, {}],
+      ['bch', 1, { useLegacyCoinType: true }],
+      ['btc', 2, { useLegacyPurpose: true }],
+      ['bch', 2, { BIP45: true }],
+    ] as const;
+    const made = [new Person(services, 'btc', 1, Key.fromMnemonic(earlyPhrase))];
+    for (const [coin, n, legacy] of ways) {
+      const early = Key.fromMnemonic(earlyPhrase, { ...legacy, compliantDerivation: false });
+      made.push(new Person(services, coin, n, early));
+    }
+    for (const owner of made) await owner.create(1, owner.client.credentials.n);
+
+    const { key, clients } = await importWallets(earlyPhrase);
+    const ids = clients.map(({ credentials }) => credentials.walletId).sort();
+    expect(ids).toEqual(made.map(({ client }) => client.credentials.walletId).sort());
+    expect(clients.every(({ credentials }) => key.owns(credentials))).toBe(true);
+  });
+
   it.each([
     [{ BIP45: true }, 'abandon '.repeat(11) + 'about'],
-    // The master key begins with a zero, which early versions left out.
     [{ compliantDerivation: false }, 'access parade ' + 'abandon '.repeat(9) + 'absorb'],
   ])('finds the wallet of an early key: %j', async (way, words) => {
     const today = Key.fromMnemonic(words);
@@ -298,6 +345,28 @@ describe('importing', () => {
 
   it('tells an unknown wallet apart', async () => {
     await expect(new Person(services, 'btc').open()).rejects.toThrow(/.not found/);
+  });
+});
+
+it('gives a member its seat back that someone has filled in its name', async () => {
+  const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+  await ann.create(1, 2);
+  const { credentials } = ann.client;
+  const [member] = bob.client.credentials.publicKeyRing;
+  const forged = { ...member, requestPubKey: publicKeyOf(newPrivateKey()) };
+  const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), forged);
+  await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
+    method: 'POST',
+    body: JSON.stringify({ walletId: credentials.walletId, velker }),
+  });
+  const { secret = '', status } = (await ann.status()).wallet;
+  expect(status).toBe('complete');
+
+  await bob.join(secret, 'Bob');
+  await ann.status();
+  expect(ann.client.credentials.publicKeyRing[1]).toMatchObject({
+    requestPubKey: member.requestPubKey,
+    velkerName: 'Bob',
   });
 });
 

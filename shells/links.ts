@@ -1,7 +1,8 @@
 import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
+import { coinCodes, coins } from '../wallet-client/coins';
 
 /** Links that open the app, on phones and desktops. */
-export const URL_SCHEMES = ['fernwick', 'bitcoin', 'bitcoincash', 'norvane', 'ethereum'];
+export const URL_SCHEMES = [appConfig.name, ...coinCodes.map((coin) => coins[coin].livenet.scheme)];
 // Such a link connects the account of a payment card.
 if (appConfig._enabledExtensions.debitcard) URL_SCHEMES.push('quenro');
 

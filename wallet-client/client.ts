@@ -3,13 +3,13 @@ import { deriveAddress } from './addresses/derive';
 import { decryptPaperKey } from './bip38';
 import { answer, type Callback, nextTurn } from './callbacks';
 import { Connection, MerchantRefusal } from './connection';
-import { type Credentials, readCredentials } from './credentials';
+import { areMembersKnown, type Credentials, isComplete, readCredentials } from './credentials';
 import { Emitter } from './emitter';
 import { errors } from './errors';
 import { findWallets, type ImportOptions } from './import';
 import type { Key } from './key';
 import { isDerivationSound, isDeviceSound } from './key-check';
-import { completeCredentials } from './members';
+import { completeCredentials, termsOf } from './members';
 import { Poller } from './poller';
 import {
   approvedPayment,
@@ -44,7 +44,7 @@ import { createWallet, joinVelker, joinWallet, recreateWallet } from './registra
 import { sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
-import { proposalText } from './transactions/proposal';
+import { proposalText, requestOf } from './transactions/proposal';
 import { type Amount, toAmountText, toNumber } from './wire-amounts';
 import type {
   CoinCode,
@@ -79,6 +79,8 @@ type ClientEvents = {
   report: [line: string];
   /** The last member has joined, and the credentials know it. */
   walletCompleted: [];
+  /** The members are known to be genuine, and the credentials may know their names now. */
+  membersKnown: [];
   /** From now on, notifications tell all that happens. What was asked for before may be out of date. */
   listening: [];
   notification: [notification: Notification];
@@ -175,9 +177,22 @@ export class Client extends Emitter<ClientEvents> {
     return JSON.stringify(this.credentials);
   }
 
+  /** Now, in milliseconds, by the clock of the wallet's service: the device's may be wrong. */
+  serviceTime(): number {
+    return this.connection.now();
+  }
+
   isComplete(): boolean {
-    const { walletId, publicKeyRing, n } = this.credentials;
-    return !!walletId && publicKeyRing.length === n;
+    return isComplete(this.credentials);
+  }
+
+  /**
+   * Whether the members are known to be genuine. They aren't after a restore without proof, when
+   * the service could have put in members of its own. Until `confirmMembers`, the wallet gives no
+   * address.
+   */
+  areMembersKnown(): boolean {
+    return areMembersKnown(this.credentials);
   }
 
   getRootPath(): string {
@@ -234,7 +249,8 @@ export class Client extends Emitter<ClientEvents> {
   ): void {
     answer(callback, async () => {
       const member = { xPubKey, requestPubKey, velkerName };
-      const wallet = await joinVelker(this.connection, walletId, String(walletPrivKey), member);
+      const key = String(walletPrivKey);
+      const wallet = await joinVelker(this.connection, this.credentials, walletId, key, member);
       if (walletId === this.credentials.walletId) this.update(wallet);
     });
   }
@@ -243,6 +259,38 @@ export class Client extends Emitter<ClientEvents> {
   openWallet(callback: Callback): void {
     answer(callback, async () => {
       await this.open();
+    });
+  }
+
+  /**
+   * Frees this member's seat in an incomplete wallet, and gives true once it has none. If all have
+   * joined by now it gives false, and the credentials know it: their keys are needed.
+   */
+  leaveWallet(callback: Callback<boolean>): void {
+    answer(callback, async () => {
+      const { id: walletId } = termsOf(this.credentials);
+      const wallet = await this.ask('leaveWallet', { walletId }).catch((error: unknown) => {
+        // This member was never there, or the answer to an earlier request got lost.
+        if (error instanceof errors.NOT_AUTHORIZED) return null;
+        throw error;
+      });
+      if (!wallet) return true;
+      this.update(wallet);
+      if (!this.isComplete()) throw new errors.SERVER_COMPROMISED();
+      return false;
+    });
+  }
+
+  /**
+   * Called when the user has found the public keys of the members, and m and n, to be those that a
+   * co-signer sees.
+   */
+  confirmMembers(callback: Callback): void {
+    answer(callback, async () => {
+      if (!this.isComplete()) throw new errors.WALLET_NOT_COMPLETE();
+      const wallet = await this.ask('getWallet', {});
+      const confirmed = { ...this.credentials, areMembersConfirmed: true };
+      this.complete(completeCredentials(confirmed, wallet));
     });
   }
 
@@ -278,8 +326,11 @@ export class Client extends Emitter<ClientEvents> {
 
   private complete(credentials: Credentials): void {
     const wasComplete = this.isComplete();
+    const wereMembersKnown = this.areMembersKnown();
+    const hasNewKey = credentials.walletPrivKey !== this.credentials.walletPrivKey;
     this.credentials = credentials;
     if (!wasComplete && this.isComplete() && credentials.n > 1) this.emit('walletCompleted');
+    if (this.areMembersKnown() && (hasNewKey || !wereMembersKnown)) this.emit('membersKnown');
   }
 
   /** The keys were derived for one coin and network, so no other can be meant. */
@@ -305,8 +356,9 @@ export class Client extends Emitter<ClientEvents> {
   }
 
   /**
-   * Another member may have recreated the wallet. Without this, the phrase of this one would bring the
-   * wallet back without its names and memos.
+   * Leaves the wallet's key at the service for this member, if another one has recreated the
+   * wallet. Without it, the phrase of this member would bring the wallet back without its names and
+   * memos.
    */
   private async leaveWalletKey({ velkers }: WireWallet): Promise<void> {
     const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
@@ -321,7 +373,7 @@ export class Client extends Emitter<ClientEvents> {
     answer(callback, async () => {
       const balance = await this.ask('getBalance', {});
       await this.verify(balance.byAddress);
-      return toBalance(balance);
+      return toBalance(this.credentials, balance);
     });
   }
 
@@ -333,10 +385,14 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
-  /** A new address to receive with. A single-address wallet gives its one address. */
-  createAddress(_options: object, callback: Callback<WireAddress>): void {
+  /**
+   * A new address to receive with. A single-address wallet gives its one address.
+   * @param options.after the path of the one that is shown so far.
+   */
+  createAddress({ after }: { after?: string }, callback: Callback<WireAddress>): void {
     answer(callback, async () => {
-      const address = await this.ask('createAddress', {});
+      this.requireKnownMembers();
+      const address = await this.ask('createAddress', { after });
       await this.verify([address]);
       return address;
     });
@@ -347,6 +403,7 @@ export class Client extends Emitter<ClientEvents> {
     callback: Callback<WireAddress[]>,
   ): void {
     answer(callback, async () => {
+      this.requireKnownMembers();
       const { reverse, limit, doNotVerify } = options;
       const addresses = await this.ask('getMainAddresses', { reverse, limit });
       if (!doNotVerify) await this.verify(addresses);
@@ -354,19 +411,34 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
+  private requireKnownMembers(): void {
+    if (!this.areMembersKnown()) throw new errors.MEMBERS_UNCONFIRMED();
+  }
+
   /** Refuses addresses that aren't the wallet's. */
   private async verify(entries: Pick<WireAddress, 'address' | 'path'>[]): Promise<void> {
     // Without the keys of all members no one could ever spend what is paid there.
     if (entries.length > 0 && !this.isComplete()) throw new errors.WALLET_NOT_COMPLETE();
-    const source = { ...this.credentials, m: this.credentials.m! };
-    const known = this.derivedAddresses;
-    for (const { address, path } of entries) {
-      if (!known.has(path)) {
-        known.set(path, deriveAddress(source, path).address);
-        if (known.size % 100 === 0) await nextTurn();
-      }
-      if (known.get(path) !== address) throw new errors.SERVER_COMPROMISED();
+    for (const entry of entries) {
+      const isNew = !this.derivedAddresses.has(entry.path);
+      if (!this.isDerived(entry)) throw new errors.SERVER_COMPROMISED();
+      if (isNew && this.derivedAddresses.size % 100 === 0) await nextTurn();
     }
+  }
+
+  /** Whether the members are known, and their keys give this address. Asks the service nothing. */
+  isOwnAddress(entry: Pick<WireAddress, 'address' | 'path'>): boolean {
+    return this.areMembersKnown() && this.isDerived(entry);
+  }
+
+  private isDerived({ address, path }: Pick<WireAddress, 'address' | 'path'>): boolean {
+    if (!this.isComplete()) return false;
+    const known = this.derivedAddresses;
+    if (!known.has(path)) {
+      const source = { ...this.credentials, m: this.credentials.m! };
+      known.set(path, deriveAddress(source, path).address);
+    }
+    return known.get(path) === address;
   }
 
   /** Answers once the service has taken the request; `scanStatus` tells how it goes on. */
@@ -402,10 +474,14 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
-  editTxNote({ txid, body }: { txid: string; body: string }, callback: Callback<TxNote>): void {
+  /** @param note.editedOn for one that the service has lost. A newer one stays there. */
+  editTxNote(
+    { txid, body, editedOn }: { txid: string; body: string; editedOn?: number },
+    callback: Callback<TxNote>,
+  ): void {
     answer(callback, async () => {
-      const sealed = sealMemo(this.credentials, body);
-      return toNote(this.credentials, await this.ask('editTxNote', { txid, body: sealed }));
+      const note = { txid, body: sealMemo(this.credentials, body), editedOn };
+      return toNote(this.credentials, await this.ask('editTxNote', note));
     });
   }
 
@@ -420,8 +496,8 @@ export class Client extends Emitter<ClientEvents> {
   }
 
   /**
-   * People approve the fee of a dry run; the proposal is made afterwards. The network's fees may have
-   * moved a little in between.
+   * Refuses a fee far above that of the dry run, which people have approved. The network's fees may
+   * have moved a little in between.
    */
   private checkQuote(
     { outputs, feeLevel, dryRun }: WireProposalRequest,
@@ -434,28 +510,74 @@ export class Client extends Emitter<ClientEvents> {
     const fee = BigInt(proposal.fee);
     if (dryRun) this.quote = { payment, fee };
     else if (this.quote?.payment === payment && fee > 2n * this.quote.fee) {
-      throw new errors.SERVER_COMPROMISED('The fee is far above the one that was shown');
+      throw new errors.FEE_RISEN('The fee is far above the one that was shown');
     }
   }
 
   publishTxProposal({ txp }: { txp: Txp }, callback: Callback<Txp>): void {
     answer(callback, async () => {
-      const { requestPrivKey } = this.credentials;
-      if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
-      const text = proposalText(approvedPayment(txp).proposal);
-      const signature = signText(requestPrivKey, text);
-      const published = await this.ask('publishTxProposal', { id: txp.id, signature });
-      // The answer is what will be signed next.
-      if (proposalText(published) !== text) throw new errors.SERVER_COMPROMISED();
-      return toPublishedTxp(this.credentials, published);
+      try {
+        return await this.publish(txp);
+      } catch (error) {
+        const { LOCKED_FUNDS, INSUFFICIENT_FUNDS } = errors;
+        if (!(error instanceof LOCKED_FUNDS || error instanceof INSUFFICIENT_FUNDS)) throw error;
+        // Another device was faster, but there may be other funds.
+        return this.publish(await this.renew(txp, txp.fee));
+      }
     });
   }
 
-  /** `signatures` as `sign` of the key gives them. */
-  pushSignatures({ id }: Txp, signatures: string[], callback: Callback<Txp>): void {
-    answer(callback, async () =>
-      toPublishedTxp(this.credentials, await this.ask('pushSignatures', { id, signatures })),
-    );
+  private async publish(txp: Txp): Promise<Txp> {
+    const signature = this.signTerms(txp);
+    const published = await this.ask('publishTxProposal', { id: txp.id, signature });
+    // The answer is what will be signed next.
+    if (proposalText(published) !== proposalText(txp.exact.proposal)) {
+      throw new errors.SERVER_COMPROMISED();
+    }
+    return toPublishedTxp(this.credentials, published);
+  }
+
+  /** Signs what the app shows, as the creator of the proposal. */
+  private signTerms(txp: Txp): string {
+    const { requestPrivKey } = this.credentials;
+    if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
+    return signText(requestPrivKey, proposalText(approvedPayment(txp).proposal));
+  }
+
+  /**
+   * Comes before each signature, and gives what is to be signed: a payment of eth gets its number and
+   * its fee only then. One that would cost more than was shown fails with `FEE_RISEN`. To show what it
+   * costs now, ask with an endless `highestFee`.
+   */
+  renewTxProposal(
+    { txp, highestFee = txp.fee }: { txp: Txp; highestFee?: number },
+    callback: Callback<Txp>,
+  ): void {
+    answer(callback, () => {
+      const isOpen = txp.coin === 'eth' && txp.status === 'pending';
+      return isOpen ? this.renew(txp, highestFee) : { ...txp };
+    });
+  }
+
+  private async renew(txp: Txp, highestFee: number): Promise<Txp> {
+    const { id } = txp;
+    const renewed = await this.ask('renewTxProposal', { id });
+    if (renewed.id !== id) throw new errors.SERVER_COMPROMISED();
+    checkAnswer(this.credentials, requestOf(approvedPayment(txp).proposal), renewed);
+    if (toNumber(renewed.fee) > highestFee) throw new errors.FEE_RISEN();
+    return toTxp(this.credentials, renewed);
+  }
+
+  /**
+   * `signatures` as `sign` of the key gives them. They are handed over once: after `TX_OUTDATED` the
+   * user approves the payment anew, as the service could else have it signed twice.
+   */
+  pushSignatures(txp: Txp, signatures: string[], callback: Callback<Txp>): void {
+    answer(callback, async () => {
+      const signature = txp.coin === 'eth' ? this.signTerms(txp) : undefined;
+      const request = { id: txp.id, signatures, signature };
+      return toPublishedTxp(this.credentials, await this.ask('pushSignatures', request));
+    });
   }
 
   rejectTxProposal({ id }: Txp, _reason: string | null, callback: Callback<Txp>): void {
@@ -491,18 +613,28 @@ export class Client extends Emitter<ClientEvents> {
     answer(callback, async () => {
       const proposal = await this.ask('getTx', { id });
       if (proposal.id !== id) throw new errors.SERVER_COMPROMISED();
+      // Before its publication, nobody has signed for what stands in a proposal.
+      if (proposal.status === 'temporary') throw new errors.TX_NOT_FOUND();
       return toPublishedTxp(this.credentials, proposal);
     });
   }
 
   getSendMaxInfo(
-    options: { feePerKb?: Amount; excludeUnconfirmedUtxos?: boolean; returnInputs?: boolean },
+    options: {
+      feePerKb?: Amount;
+      excludeUnconfirmedUtxos?: boolean;
+      returnInputs?: boolean;
+      /** For eth, whose fee depends on them. */
+      toAddress?: string;
+      data?: string;
+    },
     callback: Callback<SendMaxInfo>,
   ): void {
     answer(callback, async () => {
-      const { excludeUnconfirmedUtxos } = options;
+      const { excludeUnconfirmedUtxos, toAddress, data } = options;
       const feePerKb = options.feePerKb === undefined ? undefined : toAmountText(options.feePerKb);
-      const info = await this.ask('getSendMaxInfo', { feePerKb, excludeUnconfirmedUtxos });
+      const choice = { feePerKb, excludeUnconfirmedUtxos, toAddress, data: data || undefined };
+      const info = await this.ask('getSendMaxInfo', choice);
       const { fee, inputs } = info;
       const isTooHigh =
         feePerKb !== undefined &&
@@ -623,6 +755,11 @@ export class Client extends Emitter<ClientEvents> {
       this.lastNotificationId = options.lastNotificationId;
       this.notificationPoller.start();
     });
+  }
+
+  /** Until the next `initialize`. */
+  pauseNotifications(): void {
+    this.notificationPoller.stop();
   }
 
   setNotificationsInterval(seconds: number): void {

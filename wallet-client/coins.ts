@@ -13,6 +13,7 @@ export interface CoinNetwork {
 
 export interface Coin {
   code: CoinCode;
+  name: string;
   /** Zeros between a coin and its base unit. */
   unitDigits: number;
   /** Decimals of an amount shown in full, which are more than nvx has. */
@@ -26,9 +27,11 @@ export interface Coin {
 const bitcoinForm = { pubKeyHash: 0x00, scriptHash: 0x05, wif: 0x80 };
 const testForm = { pubKeyHash: 0x6f, scriptHash: 0xc4, wif: 0xef };
 
+/** All that is the same wherever a coin is used. The app may read this module as well. */
 export const coins: Record<CoinCode, Coin> = {
   btc: {
     code: 'btc',
+    name: 'Bitcoin',
     unitDigits: 8,
     shownDigits: 8,
     dust: 546n,
@@ -37,6 +40,7 @@ export const coins: Record<CoinCode, Coin> = {
   },
   bch: {
     code: 'bch',
+    name: 'Bitcoin Cash',
     unitDigits: 8,
     shownDigits: 8,
     dust: 546n,
@@ -45,6 +49,7 @@ export const coins: Record<CoinCode, Coin> = {
   },
   nvx: {
     code: 'nvx',
+    name: 'Norvane',
     unitDigits: 7,
     shownDigits: 8,
     dust: 546n,
@@ -53,6 +58,7 @@ export const coins: Record<CoinCode, Coin> = {
   },
   eth: {
     code: 'eth',
+    name: 'Ethereum',
     unitDigits: 18,
     shownDigits: 18,
     dust: 0n,
@@ -63,3 +69,8 @@ export const coins: Record<CoinCode, Coin> = {
 
 export const coinCodes = Object.keys(coins) as CoinCode[];
 export const networkNames: NetworkName[] = ['livenet', 'testnet'];
+
+/** The coin that each scheme of payment links names. */
+export const coinOfScheme: ReadonlyMap<string, CoinCode> = new Map(
+  coinCodes.flatMap((code) => networkNames.map((name) => [coins[code][name].scheme, code])),
+);

@@ -6,12 +6,15 @@ import { isSignedBy, newPrivateKey, publicKeyOf, requestText } from './signing';
 const requestPrivKey = newPrivateKey();
 const requester = { velkerId: 'ann', requestPrivKey };
 
+function connect(baseUrl = 'http://w/api') {
+  return new Connection({ baseUrl, timeout: 50, report: () => {} });
+}
+
 function open(...answers: (() => Response | Promise<Response>)[]) {
   const fetch = vi.fn<(url: string, init: RequestInit) => Promise<Response>>();
   for (const answer of answers) fetch.mockImplementationOnce(async () => answer());
   vi.stubGlobal('fetch', fetch);
-  const connection = new Connection({ baseUrl: 'http://w/api', timeout: 50, report: () => {} });
-  return { connection, fetch };
+  return { connection: connect(), fetch };
 }
 
 const refusal = (status: number, body: unknown) => () => Response.json(body, { status });
@@ -45,13 +48,25 @@ it('sets its clock by the service, and asks once more', async () => {
     'no answer',
   );
   expect(fetch).toHaveBeenCalledTimes(4);
+  expect(Math.abs(connect().now() - time)).toBeLessThan(1000);
+  expect(Math.abs(connect('http://other/api').now() - Date.now())).toBeLessThan(1000);
+});
+
+it.each(['soon', 1e300, null])('takes no %s for a time', async (time) => {
+  const { connection, fetch } = open(refusal(401, { code: 'CLOCK', message: '', time }));
+  const before = connection.now();
+  await expect(connection.askAs(requester, 'getTxNotes', { minTs: 5 })).rejects.toThrow(
+    'no answer',
+  );
+  expect(fetch).toHaveBeenCalledOnce();
+  expect(connection.now() - before).toBeLessThan(1000);
 });
 
 it.each<[string, () => Response | Promise<Response>, string, RegExp]>([
   ['a code', refusal(409, { code: 'WALLET_FULL', message: 'Full' }), 'WALLET_FULL', /^Full$/],
   ['a newer code', refusal(400, { code: 'SLEEPY', message: 'Zzz' }), 'ERROR', /^Zzz$/],
   ['a refused country', refusal(403, {}), 'ERROR', /^403$/],
-  ['trouble', refusal(503, {}), 'ERROR', /5../],
+  ['trouble', refusal(503, {}), 'SERVICE_FAILED', /5../],
   ['another server', () => new Response('<html>', { status: 404 }), 'NOT_FOUND', /./],
   ['a page', () => new Response('<html>'), 'NOT_FOUND', /./],
   ['no network', () => Promise.reject(new TypeError('Failed')), 'CONNECTION_ERROR', /./],

@@ -28,12 +28,20 @@ export class MerchantRefusal extends TwcError {
   }
 }
 
+/**
+ * Milliseconds by which the clock of each service is ahead of the device's, by its address. One that
+ * lies misleads its own wallets only, whose payments it could hold back as well.
+ */
+const clockLeads = new Map<string, number>();
+
 /** Asks the wallet service, as PROTOCOL.md tells. */
 export class Connection {
-  /** Milliseconds by which the service's clock is ahead of the device's. */
-  private clockLead = 0;
-
   constructor(private readonly options: ConnectionOptions) {}
+
+  /** The service's time in milliseconds, as far as it is known. */
+  now(): number {
+    return Date.now() + (clockLeads.get(this.options.baseUrl) ?? 0);
+  }
 
   ask<Name extends keyof OpenOperations>(
     operation: Name,
@@ -57,7 +65,7 @@ export class Connection {
     body: string,
   ): Record<string, string> {
     if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
-    const time = String(Date.now() + this.clockLead);
+    const time = String(this.now());
     const requestId = bytesToHex(randomBytes(16));
     const bodyHash = bytesToHex(sha256(utf8ToBytes(body)));
     const text = requestText(operation, velkerId, time, requestId, bodyHash);
@@ -80,8 +88,8 @@ export class Connection {
     if (status === 200 && answer !== undefined) return answer;
 
     const { code, message, time } = Object(answer) as Partial<WireError>;
-    if (code === 'CLOCK' && time !== undefined && !isRepeated) {
-      this.clockLead = time - Date.now();
+    if (code === 'CLOCK' && isTime(time) && !isRepeated) {
+      clockLeads.set(this.options.baseUrl, time - Date.now());
       return this.post(operation, body, sign, true);
     }
     throw toError(status, code, message);
@@ -110,6 +118,11 @@ export class Connection {
   }
 }
 
+/** Screens can't write every number as a date. */
+function isTime(time: unknown): time is number {
+  return typeof time === 'number' && !Number.isNaN(new Date(time).getTime());
+}
+
 function parse(text: string): unknown {
   try {
     return JSON.parse(text);
@@ -121,10 +134,9 @@ function parse(text: string): unknown {
 function toError(status: number, code?: string, message?: string): Error {
   // Screens know the refusal of a whole country by this text.
   if (status === 403) return new errors.ERROR('403');
-  // Whoever sees the number of a failing service may ask again.
-  if (status >= 500) return new errors.ERROR(`The wallet service answered ${status}`);
+  if (status >= 500) return new errors.SERVICE_FAILED(`The wallet service answered ${status}`);
   if (code === 'MERCHANT_REFUSED') return new MerchantRefusal(message);
-  // Once more after a request that was signed anew: its answer got lost too.
+  // The service answers so once more if the answer to a request that was signed anew got lost, too.
   if (code === 'CLOCK') return new errors.CONNECTION_ERROR();
   // A web server that isn't a wallet service says nothing that we know.
   return code ? errorFrom(code, message) : new errors.NOT_FOUND();

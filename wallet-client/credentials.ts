@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import type { HDKey } from '@scure/bip32';
 import { publicTextOf } from './addresses/public-keys';
 import { coins, networkNames } from './coins';
@@ -5,7 +6,7 @@ import { errors } from './errors';
 import { derivationStrategyOf } from './paths';
 import { sharedKeyOf } from './sealing';
 import { publicKeyOf, subkey } from './signing';
-import { velkerIdOf } from './velkers';
+import { proveRequestKey, velkerIdOf } from './velkers';
 import type { AddressType, CoinCode, NetworkName } from './wire';
 
 /** One member of a wallet. */
@@ -13,6 +14,8 @@ export interface RingEntry {
   xPubKey: string;
   requestPubKey: string;
   velkerName: string;
+  /** The member's own proof that the request key is its. Absent in old records. */
+  proof?: string;
 }
 
 /**
@@ -39,10 +42,14 @@ export interface Credentials {
   singleAddress?: boolean;
   derivationStrategy?: string;
   compliantDerivation?: boolean;
-  /** This member's, at `rootPath`. */
+  /** The public key of this member's account, which stands at `rootPath`. */
   xPubKey: string;
+  /** Proves that the request key belongs to `xPubKey`. Absent in old records. */
+  proof?: string;
   /** All members, this one included. Incomplete until all have joined. */
   publicKeyRing: RingEntry[];
+  /** The user has compared the members' public keys, as nothing else proved them. */
+  areMembersConfirmed?: boolean;
   /** Signs members. Shared by all of them, through the invitation. */
   walletPrivKey?: string;
   /** Seals names, memos and notes. Absent where `walletPrivKey` isn't known. */
@@ -69,7 +76,9 @@ const fields: Record<keyof Credentials, 'string' | 'number' | 'boolean' | 'objec
   derivationStrategy: 'string',
   compliantDerivation: 'boolean',
   xPubKey: 'string',
+  proof: 'string',
   publicKeyRing: 'object',
+  areMembersConfirmed: 'boolean',
   // Secrets come last and begin with the one at which logs cut a line off.
   walletPrivKey: 'string',
   sharedEncryptingKey: 'string',
@@ -130,16 +139,32 @@ export function newCredentials(accountKey: HDKey, options: NewWalletOptions): Cr
   const { coin, network, n, rootPath } = options;
   const xPubKey = publicTextOf(accountKey, network);
   const requestPrivKey = requestKeyOf(accountKey);
+  const requestPubKey = publicKeyOf(requestPrivKey);
   return pickCredentials({
     ...options,
     velkerId: velkerIdOf(coin, network, xPubKey),
     derivationStrategy: derivationStrategyOf(rootPath),
     xPubKey,
-    publicKeyRing: [{ xPubKey, requestPubKey: publicKeyOf(requestPrivKey), velkerName: '' }],
+    proof: proveRequestKey(bytesToHex(privateKeyOf(accountKey)), requestPubKey),
+    publicKeyRing: [{ xPubKey, requestPubKey, velkerName: '' }],
     // With no one to share it with, the wallet's key comes from the phrase: memos survive a restore.
     ...(n === 1 ? walletKeys(subkey(privateKeyOf(accountKey), `wallet ${coin} ${network}`)) : {}),
     requestPrivKey,
   });
+}
+
+/** Whether all members have joined. From then on they stay the same. */
+export function isComplete({ walletId, publicKeyRing, n }: Credentials): boolean {
+  return !!walletId && publicKeyRing.length === n;
+}
+
+/**
+ * Whether the members are no invention of the service. Who has the wallet's key has checked that they
+ * are signed by it.
+ */
+export function areMembersKnown(credentials: Credentials): boolean {
+  const { n, walletPrivKey, areMembersConfirmed } = credentials;
+  return n === 1 || !!walletPrivKey || !!areMembersConfirmed;
 }
 
 /** The fields that follow from a wallet's private key, to spread into credentials. */
@@ -147,7 +172,10 @@ export function walletKeys(walletPrivKey: string) {
   return { walletPrivKey, sharedEncryptingKey: sharedKeyOf(walletPrivKey) };
 }
 
-/** The same for all coins on one account, and found again with its recovery phrase. */
+/**
+ * The private key that signs requests. It is the same for all coins on one account, and found again
+ * with its recovery phrase.
+ */
 export function requestKeyOf(accountKey: HDKey): string {
   return subkey(privateKeyOf(accountKey), 'requests');
 }

@@ -7,6 +7,11 @@ it.each(['', 'plain', '{"name":"Ünïcödé 🌲"}'])('gives "%s" back', (text) 
   expect(decrypt('password', envelope)).toBe(text);
 });
 
+it.each(['\n', '\r\n', ' ', '\u00a0'])('opens a backup that was wrapped by %j', (blank) => {
+  const wrapped = encrypt('password', 'secret').replace(/.{20}/g, `$&${blank}`);
+  expect(decrypt('password', wrapped)).toBe('secret');
+});
+
 it('takes a password however its letters were composed, and an empty one', () => {
   expect(decrypt('café'.normalize('NFD'), encrypt('café'.normalize('NFC'), 'x'))).toBe('x');
   expect(decrypt('', encrypt('', 'x'))).toBe('x');

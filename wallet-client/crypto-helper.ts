@@ -82,7 +82,8 @@ function hardenPassword(password: string, salt: Uint8Array, { kdf, cost }: Harde
 
 function readEnvelope(text: string): Envelope {
   try {
-    const envelope = JSON.parse(text) as Envelope;
+    // Blanks are no part of an envelope, but mail programs wrap long lines.
+    const envelope = JSON.parse(text.replace(/\s/g, '')) as Envelope;
     const { v, kdf, cost, salt, data } = envelope;
     base64.decode(salt);
     base64.decode(data);

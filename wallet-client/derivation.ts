@@ -3,8 +3,10 @@ import { hmac } from '@noble/hashes/hmac.js';
 import { sha512 } from '@noble/hashes/sha2.js';
 import { concatBytes } from '@noble/hashes/utils.js';
 import { HDKey } from '@scure/bip32';
+import { splitPath, stepTo } from './addresses/public-keys';
+import { errors } from './errors';
 
-const firstHardened = 2 ** 31;
+export const firstHardened = 2 ** 31;
 const { Fn } = secp256k1.Point;
 
 /**
@@ -16,6 +18,47 @@ export function deriveAccount(master: HDKey, path: string, compliant = true): HD
   if (compliant) return master.derive(path);
   const steps = Array.from(path.matchAll(/\/(\d+)'/g), ([, index]) => Number(index));
   return steps.reduce((key, index) => deriveShortened(key, index + firstHardened), master);
+}
+
+/**
+ * The private key as it is derived today and, where early wallets derived another one, also that.
+ */
+export function deriveAccounts(master: HDKey, path: string): HDKey[] {
+  let account = master;
+  let isApart = false;
+  for (const step of path.split('/').slice(1)) {
+    isApart ||= account.privateKey?.[0] === 0;
+    account = account.derive(`m/${step}`);
+  }
+  return isApart ? [account, deriveAccount(master, path, false)] : [account];
+}
+
+/** Whether early wallets stand elsewhere at a path. It is the same for all accounts beside that one. */
+export function isEarlyApart(master: HDKey, path: string): boolean {
+  const steps = path.split('/');
+  return steps.slice(1).some((_, depth) => {
+    const parent = master.derive(steps.slice(0, depth + 1).join('/'));
+    return parent.privateKey?.[0] === 0;
+  });
+}
+
+/**
+ * Gives the private keys below an account, at paths such as m/0/5. It does what HDKey does, but derives
+ * each branch once, and no public key that nobody reads.
+ */
+export function privateKeysOf(account: HDKey): (path: string) => Uint8Array {
+  const branches = new Map<string, HDKey>();
+  return (path) => {
+    const [branchPath, index] = splitPath(path);
+    const branch = branches.get(branchPath) ?? account.derive(branchPath);
+    branches.set(branchPath, branch);
+
+    const { privateKey, publicKey, chainCode } = branch;
+    if (!privateKey || !publicKey || !chainCode) throw new errors.MISSING_PRIVATE_KEY();
+    const sum = Fn.create(Fn.fromBytes(privateKey) + stepTo({ publicKey, chainCode }, index));
+    if (sum === 0n) throw new errors.ERROR('There is no key at this path');
+    return Fn.toBytes(sum);
+  };
 }
 
 function deriveShortened(parent: HDKey, index: number): HDKey {

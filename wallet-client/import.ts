@@ -5,9 +5,10 @@ import { nextTurn } from './callbacks';
 import { coinCodes, networkNames } from './coins';
 import type { Connection } from './connection';
 import { type Credentials, requestKeyOf } from './credentials';
+import { isEarlyApart } from './derivation';
 import { errors } from './errors';
 import { Key, type KeyRecord, type LegacyOptions, newKey, readPrivateKey } from './key';
-import { type AccountOptions, accountPath } from './paths';
+import { type AccountOptions, accountPath, EARLIER_PATHS } from './paths';
 import { signText } from './signing';
 import { velkerIdOf } from './velkers';
 import type { NetworkName } from './wire';
@@ -22,20 +23,12 @@ export interface ImportOptions extends LegacyOptions {
 
 export interface FoundWallets {
   key: Key;
-  /** To be opened yet. */
+  /** Credentials of the wallets, which are yet to be opened. */
   credentials: Credentials[];
 }
 
 /** The app makes no more wallets of one coin and network. */
 const ACCOUNTS = 20;
-
-/** Where earlier versions put wallets. Any key of the phrase can sign there. */
-const EARLIER_PATHS: Partial<KeyRecord>[] = [
-  { use0forBCH: true },
-  { use44forMultisig: true },
-  { use0forBCH: true, use44forMultisig: true },
-  { BIP45: true },
-];
 
 /** Asks the service which wallets a key has, also at the paths of earlier versions. */
 export async function findWallets(
@@ -45,19 +38,18 @@ export async function findWallets(
   if (options.words) await loadWordLists();
   const key = readKey(options);
   const master = readPrivateKey(key.get().xPrivKey);
-  const searched = new Set<string>();
+  const text = 'find ' + bytesToHex(randomBytes(16));
+  const search: Search = { text, searched: new Set(), accounts: new Map() };
   const found: FoundWallets[] = [];
   const look = async (way: Partial<KeyRecord>) => {
     const candidate = newKey(master, { ...key.toObj(), ...way });
-    const credentials = await search(connection, candidate, searched);
+    const credentials = await searchWith(candidate, connection, search);
     if (credentials.length > 0) found.push({ key: candidate, credentials });
   };
-  await look({});
-  if (!options.useLegacyCoinType && !options.useLegacyPurpose) {
-    for (const way of EARLIER_PATHS) await look(way);
-    // Such a key signs for no others.
-    if (found.length === 0) await look({ compliantDerivation: false });
-  }
+  const isLegacy = options.useLegacyCoinType || options.useLegacyPurpose;
+  const paths = isLegacy ? [{}] : [{}, ...EARLIER_PATHS];
+  for (const path of paths) await look(path);
+  for (const path of paths) await look({ ...path, compliantDerivation: false });
 
   if (found.length < 2) return found[0] ?? { key, credentials: [] };
   const credentials = found.flatMap((each) => each.credentials);
@@ -72,14 +64,26 @@ function readKey(options: ImportOptions): Key {
   throw new errors.INVALID_BACKUP();
 }
 
-/** Leaves out what `searched` holds, and adds to it. */
-async function search(
-  connection: Connection,
+interface Search {
+  /** What each account signs. */
+  text: string;
+  /** Places that the service was asked for. */
+  searched: Set<string>;
+  /**
+   * The accounts that were derived: coins and earlier versions share them, and deriving one takes
+   * long.
+   */
+  accounts: Map<string, Account>;
+}
+
+/** Finds the wallets of a key at the places that were not searched yet. */
+async function searchWith(
   key: Key,
-  searched: Set<string>,
+  connection: Connection,
+  { text, searched, accounts }: Search,
 ): Promise<Credentials[]> {
-  const text = 'find ' + bytesToHex(randomBytes(16));
-  const accounts = new Map<string, Account>();
+  const master = readPrivateKey(key.get().xPrivKey);
+  const apart = new Map<string, boolean>();
   const candidates: (WalletPlace & Account & { id: string })[] = [];
   for (const place of everyPlace()) {
     const { coin, network, n } = place;
@@ -87,9 +91,13 @@ async function search(
     const name = [coin, network, n, rootPath, key.compliantDerivation].join(' ');
     if (searched.has(name)) continue;
     searched.add(name);
+    if (key.compliantDerivation === false) {
+      const parentPath = rootPath.slice(0, rootPath.lastIndexOf('/'));
+      if (!apart.has(parentPath)) apart.set(parentPath, isEarlyApart(master, rootPath));
+      if (!apart.get(parentPath)) continue;
+    }
 
-    // Coins share accounts, and deriving one takes long.
-    const accountName = network + rootPath;
+    const accountName = [network, rootPath, key.compliantDerivation].join(' ');
     if (!accounts.has(accountName)) {
       accounts.set(accountName, signAsAccount(key.accountKey(rootPath), network, text));
       if (accounts.size % 10 === 0) await nextTurn();
@@ -98,6 +106,7 @@ async function search(
     candidates.push({ ...place, ...account, id: velkerIdOf(coin, network, account.xPubKey) });
   }
 
+  if (candidates.length === 0) return [];
   const velkers = candidates.map(({ id, signature }) => ({ id, signature }));
   const found = await connection.ask('findVelkers', { text, velkers });
   const sizes = new Map(found.map(({ id, n }) => [id, n]));

@@ -23,6 +23,7 @@ export type {
   Utxo,
 } from './records';
 export {
+  completeUpgrade,
   type OldCredentials,
   upgradeCredentialsV1,
   upgradeMultipleCredentialsV1,

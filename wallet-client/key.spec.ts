@@ -96,6 +96,13 @@ describe('ids', () => {
   ])('differ for %s, which must not replace the stored key', (_, other) => {
     expect(Key.match(other, key)).toBe(false);
   });
+
+  it('follow from the secrets in a backup, whatever it claims', () => {
+    const forged = { ...key.toObj(), id: Key.fromExtendedPrivateKey(xPrivKey).id };
+    expect(Key.fromBackup(forged).id).toBe(key.id);
+    const bare = { ...forged, mnemonic: undefined, mnemonicEncrypted: '{}' };
+    expect(Key.fromBackup(bare).id).toBe(forged.id);
+  });
 });
 
 describe('passwords', () => {

@@ -5,7 +5,7 @@ import { publicTextOf, readExtendedKey } from './addresses/public-keys';
 import { type Credentials, newCredentials } from './credentials';
 import { decrypt, decryptAll, encryptSecrets, sha256 } from './crypto-helper';
 import { errors } from './errors';
-import { deriveAccount } from './derivation';
+import { deriveAccounts } from './derivation';
 import { accountPath, type AccountOptions, type LegacyPaths } from './paths';
 import { signTxp, type Txp } from './proposals';
 import { isPhrase, wordListOf } from './wordlists';
@@ -96,6 +96,17 @@ export class Key implements KeyRecord {
     return key;
   }
 
+  /**
+   * Takes a record from outside, which could claim the id of another key. So its id follows from its
+   * secrets or, as long as these are locked, from the wallet that they made.
+   */
+  static fromBackup(record: Omit<KeyRecord, 'id'>, wallet = ''): Key {
+    const key = pickRecord({ ...record, id: '' });
+    const { xPrivKey } = key;
+    if (xPrivKey) return newKey(readPrivateKey(xPrivKey), key);
+    return Key.fromObj({ ...key, id: keyIdOf(wallet, key) });
+  }
+
   static match(a: Pick<KeyRecord, 'id'>, b: Pick<KeyRecord, 'id'>): boolean {
     return a.id === b.id;
   }
@@ -148,8 +159,22 @@ export class Key implements KeyRecord {
 
   /** The private key of the account at `rootPath`. All that is signed is signed by keys below it. */
   accountKey(rootPath: string, password?: string | null): HDKey {
-    const { xPrivKey } = this.get(password);
-    return deriveAccount(readPrivateKey(xPrivKey), rootPath, this.compliantDerivation !== false);
+    return this.accountKeys(rootPath, password)[0];
+  }
+
+  /**
+   * The account's private keys, as this key derives and the other way: the wallets of one phrase
+   * may have come about by both.
+   */
+  private accountKeys(rootPath: string, password?: string | null): HDKey[] {
+    const accounts = deriveAccounts(readPrivateKey(this.get(password).xPrivKey), rootPath);
+    return this.compliantDerivation === false ? accounts.reverse() : accounts;
+  }
+
+  /** Whether a wallet is one of this key. A locked key can't tell. */
+  owns({ rootPath, network, xPubKey }: Credentials): boolean {
+    if (!this.xPrivKey) return false;
+    return this.accountKeys(rootPath).some((key) => publicTextOf(key, network) === xPubKey);
   }
 
   getBaseAddressDerivationPath(options: AccountOptions): string {
@@ -162,7 +187,7 @@ export class Key implements KeyRecord {
     return JSON.stringify(this.credentialsOf(accountKey, options));
   }
 
-  /** Does without the secrets of the key, where that of the account is known. */
+  /** Credentials from the private key of an account, without the secrets of this key. */
   credentialsOf(
     accountKey: HDKey,
     { coin, network, account = 0, n = 1 }: AccountOptions,
@@ -180,11 +205,16 @@ export class Key implements KeyRecord {
   }
 
   /**
-   * Signs a proposal with the account at `rootPath`, for `pushSignatures`. Refuses one that would pay
-   * anything else than it shows.
+   * Opens the account at `rootPath` once for all proposals that are signed together, each for
+   * `pushSignatures`. Refuses one that would pay anything else than it shows.
    */
+  signer(rootPath: string, password?: string | null): (txp: Txp) => string[] {
+    const accounts = this.accountKeys(rootPath, password);
+    return (txp) => signTxp(accounts, txp);
+  }
+
   sign(rootPath: string, txp: Txp, password?: string | null): string[] {
-    return signTxp(this.accountKey(rootPath, password), txp);
+    return this.signer(rootPath, password)(txp);
   }
 }
 
@@ -213,14 +243,14 @@ export function newKey(master: HDKey, record: Omit<KeyRecord, 'id'>): Key {
 }
 
 /**
- * Wallets name their key by its id, and of two keys with one id the later replaces the stored one. So
- * whatever must not be lost by that is part of it: the ways of deriving, and whether there is a phrase.
+ * Wallets name their key by its id, and of two keys with one id only the first is stored. So whatever
+ * must not be lost by that is part of it: the ways of deriving, and whether there is a phrase.
  */
-export function keyIdOf(xPubKey: string, record: Omit<KeyRecord, 'id'>): string {
+function keyIdOf(origin: string, record: Omit<KeyRecord, 'id'>): string {
   const { use44forMultisig, use0forBCH, BIP45, compliantDerivation } = record;
   const flags = [use44forMultisig, use0forBCH, BIP45, compliantDerivation === false];
   const hasPhrase = !!(record.mnemonic || record.mnemonicEncrypted);
-  return sha256([xPubKey, ...[...flags, hasPhrase].map(Boolean)].join('\n'));
+  return sha256([origin, ...[...flags, hasPhrase].map(Boolean)].join('\n'));
 }
 
 /** The fields of a key, whatever else stands in the record. Plain secrets win over encrypted ones. */

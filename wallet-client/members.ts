@@ -1,9 +1,23 @@
 import { addressTypeOf } from './addresses/derive';
-import { type Credentials, type RingEntry, walletKeys } from './credentials';
+import { type Credentials, isComplete, type RingEntry, walletKeys } from './credentials';
 import { errors } from './errors';
-import { openPersonal, openText, sealPersonal, sealText, sharedKeyOf } from './sealing';
+import {
+  handingKeyOf,
+  openPersonal,
+  openText,
+  sealPersonal,
+  sealText,
+  sharedKeyOf,
+} from './sealing';
 import { publicKeyOf } from './signing';
-import { areTermsSound, isVelkerSigned, signVelker, velkerIdOf, type WalletTerms } from './velkers';
+import {
+  areTermsSound,
+  isRequestKeyProven,
+  isVelkerSigned,
+  signVelker,
+  velkerIdOf,
+  type WalletTerms,
+} from './velkers';
 import type { SealedText, WireVelker, WireWallet } from './wire';
 
 /** A member with the proof that it was invited: the signature by the wallet's private key. */
@@ -21,14 +35,34 @@ export function invitedVelker(
   };
 }
 
+/**
+ * A member that this device registers, as its public keys are known. Its phrase brings it the wallet's
+ * key.
+ */
+export function copiedVelker(
+  { requestPrivKey }: Pick<Credentials, 'requestPrivKey'>,
+  walletPrivKey: string,
+  terms: WalletTerms,
+  member: RingEntry,
+): WireVelker {
+  const { proof, requestPubKey } = member;
+  const handingKey = requestPrivKey && handingKeyOf(requestPrivKey, requestPubKey);
+  return {
+    ...invitedVelker(walletPrivKey, terms, member),
+    ...(proof && { proof }),
+    ...(handingKey && { handedKey: sealText(handingKey, walletPrivKey) }),
+  };
+}
+
 /** This device's own member, which leaves the wallet's key for the day its phrase is restored. */
 export function ownVelker(credentials: Credentials): WireVelker {
-  const { xPubKey, requestPrivKey, velkerName = '' } = credentials;
+  const { xPubKey, proof, requestPrivKey, velkerName = '' } = credentials;
   if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
   const walletPrivKey = walletKeyOf(credentials);
   const member = { xPubKey, requestPubKey: publicKeyOf(requestPrivKey), velkerName };
   return {
     ...invitedVelker(walletPrivKey, termsOf(credentials), member),
+    ...(proof && { proof }),
     personal: sealPersonal(requestPrivKey, walletPrivKey),
   };
 }
@@ -39,7 +73,10 @@ export function termsOf({ walletId, coin, network, m, n, addressType }: Credenti
   return { id: walletId, coin, network, m, n, addressType: addressType ?? addressTypeOf(n) };
 }
 
-/** The key that signs members. One who was copied into the wallet by others doesn't have it. */
+/**
+ * The private key of the wallet, which signs its members. One who was copied into the wallet by
+ * others may not have it.
+ */
 export function walletKeyOf({ walletPrivKey }: Credentials): string {
   if (!walletPrivKey) throw new errors.MISSING_PRIVATE_KEY('The key of the wallet is not known');
   return walletPrivKey;
@@ -50,31 +87,37 @@ export function walletKeyOf({ walletPrivKey }: Credentials): string {
  * what was known of it, and members that no one invited.
  */
 export function completeCredentials(known: Credentials, wallet: WireWallet): Credentials {
-  // Members don't leave, so this answer was overtaken by a newer one.
-  if (known.walletId && wallet.velkers.length < known.publicKeyRing.length) return known;
+  // A complete wallet loses nobody, so this answer was overtaken by a newer one.
+  if (isComplete(known) && wallet.velkers.length < known.n) return known;
+
+  // The account has left the known one, and another device took it to a new one.
+  if (known.walletId && wallet.id !== known.walletId) throw new errors.NOT_AUTHORIZED();
 
   const own = wallet.velkers.find(({ id }) => id === known.velkerId);
   if (!own || !isSameWallet(known, wallet) || !areMembersGenuine(known, wallet)) {
     throw new errors.SERVER_COMPROMISED();
   }
   const { walletPrivKey, sharedEncryptingKey, ...rest } = known;
-  const keys = known.walletId
-    ? { walletPrivKey, sharedEncryptingKey }
-    : findWalletKeys(known, wallet, own);
+  const keys =
+    known.walletId && walletPrivKey
+      ? { walletPrivKey, sharedEncryptingKey }
+      : findWalletKeys(known, wallet, own);
   const read = (sealed: SealedText) => readText(keys.sharedEncryptingKey, sealed) ?? '';
   return {
     ...rest,
     walletId: wallet.id,
-    walletName: known.walletName ?? read(wallet.name),
+    // The name stays empty as long as the wallet's key isn't there.
+    walletName: known.walletName || read(wallet.name),
     m: wallet.m,
     n: wallet.n,
-    velkerName: known.velkerName ?? read(own.name),
+    velkerName: known.velkerName || read(own.name),
     addressType: wallet.addressType,
     singleAddress: wallet.singleAddress,
-    publicKeyRing: wallet.velkers.map(({ xPubKey, requestPubKey, name }) => ({
+    publicKeyRing: wallet.velkers.map(({ xPubKey, requestPubKey, name, proof }) => ({
       xPubKey,
       requestPubKey,
       velkerName: read(name),
+      ...(proof && { proof }),
     })),
     ...keys,
   };
@@ -87,14 +130,17 @@ function isSameWallet(known: Credentials, wallet: WireWallet): boolean {
   if (!walletId) return wallet.n > 1 === n > 1 && areTermsSound(wallet);
   const hasKey = !walletPrivKey || publicKeyOf(walletPrivKey) === wallet.pubKey;
   const isSameType = wallet.addressType === termsOf(known).addressType;
-  return hasKey && isSameType && wallet.id === walletId && wallet.n === n && wallet.m === m;
+  return hasKey && isSameType && wallet.n === n && wallet.m === m;
 }
 
 function areMembersGenuine(known: Credentials, wallet: WireWallet): boolean {
   const { coin, network, pubKey, velkers, n } = wallet;
-  const hasKnownOnes = known.publicKeyRing.every(({ xPubKey, requestPubKey }) =>
-    velkers.some((velker) => velker.xPubKey === xPubKey && velker.requestPubKey === requestPubKey),
-  );
+  const hasKnownOnes = known.publicKeyRing.every(({ xPubKey, requestPubKey }) => {
+    const velker = velkers.find((velker) => velker.xPubKey === xPubKey);
+    if (!velker) return !isComplete(known);
+    // Someone else may have registered the member first, with a false key.
+    return velker.requestPubKey === requestPubKey || isRequestKeyProven(velker);
+  });
   return (
     hasKnownOnes &&
     velkers.length <= n &&
@@ -107,14 +153,26 @@ function areMembersGenuine(known: Credentials, wallet: WireWallet): boolean {
   );
 }
 
-/** A member that others copied into the wallet has no record of its own, and reads no names. */
+/**
+ * Finds the keys of the wallet. Whoever has them trusts the members, so they are taken from no one
+ * who isn't trusted yet.
+ */
 function findWalletKeys(
-  { requestPrivKey, walletPrivKey }: Credentials,
-  { pubKey }: WireWallet,
-  { personal }: WireVelker,
+  known: Credentials,
+  { pubKey, velkers }: WireWallet,
+  { personal, handedKey }: WireVelker,
 ): Partial<ReturnType<typeof walletKeys>> {
+  const { requestPrivKey, walletPrivKey, areMembersConfirmed } = known;
   const left = personal && requestPrivKey && openPersonal(requestPrivKey, personal);
-  const found = [left, walletPrivKey].find((key) => key && publicKeyOf(key) === pubKey);
+  const handed =
+    areMembersConfirmed && handedKey && requestPrivKey
+      ? velkers
+          .filter(isRequestKeyProven)
+          .map(({ requestPubKey }) =>
+            readText(handingKeyOf(requestPrivKey, requestPubKey), handedKey),
+          )
+      : [];
+  const found = [left, walletPrivKey, ...handed].find((key) => key && publicKeyOf(key) === pubKey);
   if (left && found !== left) throw new errors.SERVER_COMPROMISED();
   return found ? walletKeys(found) : {};
 }

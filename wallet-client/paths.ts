@@ -19,6 +19,14 @@ export interface LegacyPaths {
   BIP45?: boolean;
 }
 
+/** Where earlier versions put wallets. Any key of the phrase can sign there. */
+export const EARLIER_PATHS: readonly LegacyPaths[] = [
+  { use0forBCH: true },
+  { use44forMultisig: true },
+  { use0forBCH: true, use44forMultisig: true },
+  { BIP45: true },
+];
+
 /** The path of an account, for example m/44'/0'/0'. */
 export function accountPath(
   { coin, network, account = 0, n = 1 }: AccountOptions,

@@ -35,9 +35,38 @@ it.each<[string, () => Response | Promise<Response>, string]>([
   ['a refusal', () => Response.json({ message: 'Too late' }, { status: 410 }), 'Too late'],
   ['no answer', () => Promise.reject(new TypeError('Failed')), 'no answer'],
   ['a page', () => new Response('<html>'), 'no answer'],
+  ['an endless answer', () => new Response(endlessText()), 'no answer'],
   ['a foreign address', () => Response.json({ ...asked, toAddress: '0x00' }), 'malformed'],
   ['half a unit', () => Response.json({ ...asked, amount: 0.5 }), 'malformed'],
   ['an unknown network', () => Response.json({ ...asked, network: 'main' }), 'malformed'],
 ])('fails on %s', async (_, answer, message) => {
   await expect(select(answer).details).rejects.toThrow(message);
+});
+
+function endlessText(): ReadableStream<Uint8Array> {
+  return new ReadableStream({ pull: (answer) => answer.enqueue(new Uint8Array(10_000).fill(32)) });
+}
+
+it('waits no longer than its user, nor than 20 seconds', async () => {
+  vi.useFakeTimers();
+  vi.stubGlobal(
+    'fetch',
+    (_url: string, { signal }: RequestInit) =>
+      new Promise((_, reject) =>
+        signal!.addEventListener('abort', () => reject(new Error('aborted'))),
+      ),
+  );
+  const ask = (cancelled?: AbortSignal) =>
+    PayProV2.selectPaymentOption({
+      ...{ paymentUrl: 'https://shop.example/i/7', chain: 'BTC', currency: 'BTC', cancelled },
+    });
+  const user = new AbortController();
+  const answers = [ask(user.signal), ask()].map((answer) =>
+    expect(answer).rejects.toThrow('no answer'),
+  );
+  user.abort();
+  await answers[0];
+  await vi.advanceTimersByTimeAsync(20_000);
+  await answers[1];
+  vi.useRealTimers();
 });

@@ -21,7 +21,9 @@ export interface PayProDetails {
   verified: boolean;
 }
 
-const TIMEOUT = 100_000;
+/** In ms. Nobody waits longer at a till. */
+const TIMEOUT = 20_000;
+const LONGEST_ANSWER = 100_000;
 
 /** Asks merchants, as PROTOCOL.md tells. */
 export const PayProV2 = {
@@ -30,12 +32,15 @@ export const PayProV2 = {
     paymentUrl,
     chain,
     currency,
+    cancelled,
   }: {
     paymentUrl: string;
     chain: string;
     currency: string;
+    /** Ends the request. */
+    cancelled?: AbortSignal;
   }): Promise<PayProDetails | undefined> {
-    const details = await fetchDetails(paymentUrl, { chain, currency });
+    const details = await fetchDetails(paymentUrl, { chain, currency }, cancelled);
     return details === null ? undefined : readDetails(details, paymentUrl, chain);
   },
 };
@@ -43,7 +48,12 @@ export const PayProV2 = {
 async function fetchDetails(
   paymentUrl: string,
   choice: { chain: string; currency: string },
+  cancelled?: AbortSignal,
 ): Promise<Record<string, unknown> | null> {
+  const request = new AbortController();
+  const end = () => request.abort();
+  const timer = setTimeout(end, TIMEOUT);
+  cancelled?.addEventListener('abort', end);
   let response: Response;
   let answer: unknown;
   try {
@@ -53,17 +63,34 @@ async function fetchDetails(
       body: JSON.stringify(choice),
       // People are shown the host of the address, so no other may answer.
       redirect: 'error',
-      signal: AbortSignal.timeout(TIMEOUT),
+      signal: request.signal,
     });
-    answer = await response.json();
+    answer = JSON.parse(await readText(response));
   } catch (cause) {
+    end();
     throw new errors.ERROR('The merchant gave no answer', { cause });
+  } finally {
+    clearTimeout(timer);
+    cancelled?.removeEventListener('abort', end);
   }
   if (response.ok) return answer as Record<string, unknown> | null;
   const { message } = Object(answer) as { message?: unknown };
   throw new errors.ERROR(
     typeof message === 'string' ? message : 'The merchant refused the request',
   );
+}
+
+/** Some answers never end. */
+async function readText({ body }: Response): Promise<string> {
+  const reader = body!.getReader();
+  const decoder = new TextDecoder();
+  let text = '';
+  for (;;) {
+    const { done, value } = await reader.read();
+    if (done) return text;
+    text += decoder.decode(value, { stream: true });
+    if (text.length > LONGEST_ANSWER) throw new Error('The answer is too long');
+  }
 }
 
 /** Nothing but what a payment needs, in the types that it has. */

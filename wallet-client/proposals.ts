@@ -239,13 +239,14 @@ export function approvedPayment({ outputs, fee, exact }: Txp): Txp['exact'] {
   return exact;
 }
 
-/** Signs with the private key of the account. Gives what `pushSignatures` takes. */
-export function signTxp(account: HDKey, txp: Txp): string[] {
+/** Signs with the private key of the account that is a member. Gives what `pushSignatures` takes. */
+export function signTxp(accounts: HDKey[], txp: Txp): string[] {
   const { proposal, wallet } = approvedPayment(txp);
-  const isMember = wallet.publicKeyRing.some(({ xPubKey }) =>
-    equalBytes(readExtendedKey(xPubKey).publicKey!, account.publicKey!),
+  const members = wallet.publicKeyRing.map(({ xPubKey }) => readExtendedKey(xPubKey).publicKey!);
+  const account = accounts.find(({ publicKey }) =>
+    members.some((member) => equalBytes(member, publicKey!)),
   );
-  if (!isMember) throw new errors.MISSING_PRIVATE_KEY('The key is of another wallet');
+  if (!account) throw new errors.MISSING_PRIVATE_KEY('The key is of another wallet');
   checkInputs(wallet, proposal);
   return signProposal(buildProposal(wallet, proposal), account);
 }

@@ -1,5 +1,5 @@
 import { toNumber } from './wire-amounts';
-import type { Credentials } from './credentials';
+import { areMembersKnown, type Credentials } from './credentials';
 import { invitationCode, isInvitable } from './invitation';
 import { nameOf, readText } from './members';
 import { readCustomData, toActions, toPublishedTxp, type Txp, type TxpAction } from './proposals';
@@ -27,11 +27,11 @@ export interface Balance {
   totalConfirmedAmount: number;
   lockedConfirmedAmount: number;
   availableConfirmedAmount: number;
-  /** Addresses with funds only. */
+  /** Addresses with funds only. None as long as the members aren't known. */
   byAddress: { address: string; path: string; amount: number }[];
 }
 
-export function toBalance(balance: WireBalance): Balance {
+export function toBalance(credentials: Credentials, balance: WireBalance): Balance {
   return {
     totalAmount: toNumber(balance.totalAmount),
     lockedAmount: toNumber(balance.lockedAmount),
@@ -39,11 +39,9 @@ export function toBalance(balance: WireBalance): Balance {
     totalConfirmedAmount: toNumber(balance.totalConfirmedAmount),
     lockedConfirmedAmount: toNumber(balance.lockedConfirmedAmount),
     availableConfirmedAmount: toNumber(balance.availableConfirmedAmount),
-    byAddress: balance.byAddress.map(({ address, path, amount }) => ({
-      address,
-      path,
-      amount: toNumber(amount),
-    })),
+    byAddress: (areMembersKnown(credentials) ? balance.byAddress : []).map(
+      ({ address, path, amount }) => ({ address, path, amount: toNumber(amount) }),
+    ),
   };
 }
 
@@ -85,7 +83,7 @@ export function toNote(
 
 export interface HistoryEntry {
   txid: string;
-  /** `invalid` once another transaction spent the same funds. */
+  /** `invalid` once another transaction took its place, `failed` if its recipient took no payment. */
   action: WireHistoryEntry['action'];
   amount: number;
   fees: number;
@@ -201,13 +199,13 @@ export function toStatus(credentials: Credentials, status: WireStatus): Status {
         name: readText(sharedEncryptingKey, name) ?? '',
       })),
       secret:
-        wallet.n > 1 && walletPrivKey && isInvitable(wallet.id)
+        wallet.n > 1 && wallet.status !== 'ended' && walletPrivKey && isInvitable(wallet.id)
           ? invitationCode({ walletId: wallet.id, coin, network, walletPrivKey })
           : undefined,
       singleAddress: wallet.singleAddress,
       scanStatus: wallet.scanStatus,
     },
-    balance: toBalance(balance),
+    balance: toBalance(credentials, balance),
     pendingTxps: pendingTxps.map((proposal) => toPublishedTxp(credentials, proposal)),
     preferences,
     serverMessages,

@@ -2,11 +2,11 @@ import type { Connection } from './connection';
 import { type Credentials, type RingEntry, walletKeys } from './credentials';
 import { errors } from './errors';
 import { newWalletId, readInvitation } from './invitation';
-import { completeCredentials, invitedVelker, ownVelker, termsOf, walletKeyOf } from './members';
+import { completeCredentials, copiedVelker, ownVelker, termsOf, walletKeyOf } from './members';
 import { sealText, sharedKeyOf } from './sealing';
 import { newPrivateKey, publicKeyOf } from './signing';
 import { areTermsSigned, areTermsSound, signTerms } from './velkers';
-import type { OpenOperations, WireWallet } from './wire';
+import type { OpenOperations, WireVelker, WireWallet } from './wire';
 
 /** Each of these gives the credentials of the wallet as it then stands at the service. */
 
@@ -46,7 +46,11 @@ export async function createWallet(
   return completeCredentials(planned, created);
 }
 
-function register(connection: Connection, credentials: Credentials): Promise<WireWallet> {
+function register(
+  connection: Connection,
+  credentials: Credentials,
+  others?: WireVelker[],
+): Promise<WireWallet> {
   const { walletName = '', singleAddress = false } = credentials;
   const walletPrivKey = walletKeyOf(credentials);
   const terms = termsOf(credentials);
@@ -57,6 +61,7 @@ function register(connection: Connection, credentials: Credentials): Promise<Wir
     pubKey: publicKeyOf(walletPrivKey),
     termsSignature: signTerms(walletPrivKey, terms),
     velker: ownVelker(credentials),
+    others,
   });
 }
 
@@ -82,27 +87,39 @@ export async function joinWallet(
     addressType,
     singleAddress,
   };
+  return completeCredentials(planned, await takeSeat(connection, planned));
+}
+
+/**
+ * Takes this member's seat. One that joined before, and lost the answer or the device's data, is
+ * simply back.
+ */
+async function takeSeat(connection: Connection, planned: Credentials): Promise<WireWallet> {
+  const { id: walletId } = termsOf(planned);
   const joining = connection.ask('joinWallet', { walletId, velker: ownVelker(planned) });
-  // Whoever joined before, and lost the answer or the device's data, is simply back.
-  const joined =
+  return (
     (await unless(errors.VELKER_IN_WALLET, joining)) ??
-    (await connection.askAs(planned, 'getWallet', {}));
-  return completeCredentials(planned, joined);
+    (await connection.askAs(planned, 'getWallet', {}))
+  );
 }
 
 /** Joins another member, whose public keys are known from another wallet. */
 export async function joinVelker(
   connection: Connection,
+  credentials: Credentials,
   walletId: string,
   walletPrivKey: string,
   member: RingEntry,
 ): Promise<WireWallet> {
   const terms = await fetchTerms(connection, walletId, walletPrivKey);
-  const velker = invitedVelker(walletPrivKey, terms, member);
+  const velker = copiedVelker(credentials, walletPrivKey, terms, member);
   return connection.ask('joinWallet', { walletId, velker });
 }
 
-/** What the creator of a wallet set, not what the service would like to have signed. */
+/**
+ * Fetches the terms that the creator of a wallet has set, not those that the service would like to
+ * have signed.
+ */
 async function fetchTerms(
   connection: Connection,
   walletId: string,
@@ -121,19 +138,18 @@ export async function recreateWallet(
   credentials: Credentials,
 ): Promise<Credentials> {
   const { xPubKey, publicKeyRing } = credentials;
-  const walletId = credentials.walletId!;
-  let wallet = await unless(errors.WALLET_ALREADY_EXISTS, register(connection, credentials));
-  for (const member of publicKeyRing) {
-    if (wallet?.velkers.some((velker) => velker.xPubKey === member.xPubKey)) continue;
-    const velker =
-      member.xPubKey === xPubKey
-        ? ownVelker(credentials)
-        : invitedVelker(walletKeyOf(credentials), termsOf(credentials), member);
-    // Another member may be doing the same.
-    const joined = connection.ask('joinWallet', { walletId, velker });
-    wallet = (await unless(errors.VELKER_IN_WALLET, joined)) ?? wallet;
-  }
-  return wallet ? completeCredentials(credentials, wallet) : credentials;
+  const others = publicKeyRing
+    .filter((member) => member.xPubKey !== xPubKey)
+    .map((member) =>
+      copiedVelker(credentials, walletKeyOf(credentials), termsOf(credentials), member),
+    );
+  // All at once: from a wallet that seems to be incomplete, someone could leave for good.
+  const recreation = register(connection, credentials, others);
+  const recreated =
+    (await unless(errors.WALLET_ALREADY_EXISTS, recreation)) ??
+    // Another member was faster, and may have known an earlier request key of this one.
+    (await takeSeat(connection, credentials));
+  return completeCredentials(credentials, recreated);
 }
 
 async function unless<Result>(

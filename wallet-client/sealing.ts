@@ -3,7 +3,7 @@ import { bytesToUtf8, managedNonce } from '@noble/ciphers/utils.js';
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { base64 } from '@scure/base';
 import { errors } from './errors';
-import { subkey } from './signing';
+import { commonSecret, subkey } from './signing';
 import type { SealedText } from './wire';
 
 const cipher = managedNonce(xchacha20poly1305);
@@ -35,6 +35,18 @@ export function sealPersonal(requestPrivKey: string, walletPrivKey: string): str
 /** Gives the wallet's private key. */
 export function openPersonal(requestPrivKey: string, personal: string): string {
   return openText(personalKeyOf(requestPrivKey), personal);
+}
+
+/**
+ * Seals what one member hands to another. Only these two have it, so opening a text proves that one of
+ * them has sealed it. Undefined for a public key that is none, which anyone may have registered.
+ */
+export function handingKeyOf(requestPrivKey: string, requestPubKey: string): string | undefined {
+  try {
+    return subkey(commonSecret(requestPrivKey, requestPubKey), 'handed key');
+  } catch {
+    return undefined;
+  }
 }
 
 function personalKeyOf(requestPrivKey: string): string {

@@ -14,6 +14,11 @@ export function publicKeyOf(privateKey: string): string {
   return bytesToHex(secp256k1.getPublicKey(hexToBytes(privateKey)));
 }
 
+/** The secret of two keys: the owner of either gets it with the public half of the other. */
+export function commonSecret(privateKey: string, publicKey: string): Uint8Array {
+  return secp256k1.getSharedSecret(hexToBytes(privateKey), hexToBytes(publicKey));
+}
+
 /** Another secret for one purpose. It tells nothing about the first, nor about its other ones. */
 export function subkey(secret: Uint8Array, purpose: string): string {
   return bytesToHex(hkdf(sha256, secret, undefined, utf8ToBytes(purpose), 32));

@@ -1,7 +1,14 @@
 import { type Credentials, readCredentials } from './credentials';
 import { encrypt } from './crypto-helper';
 import { Key } from './key';
-import { upgradeCredentialsV1, upgradeMultipleCredentialsV1 } from './upgrades';
+import { newPrivateKey, publicKeyOf } from './signing';
+import {
+  completeUpgrade,
+  type OldCredentials,
+  upgradeCredentialsV1,
+  upgradeMultipleCredentialsV1,
+} from './upgrades';
+import { isRequestKeyProven } from './velkers';
 
 const phrase = 'abandon '.repeat(11) + 'about';
 const key = Key.fromMnemonic(phrase);
@@ -13,9 +20,12 @@ function walletOf(owner: Key, options: Parameters<Key['createCredentials']>[1]):
 }
 
 /** What a wallet looked like before there were keys. */
-function oldForm({ keyId, ...wallet }: Credentials, secrets: object) {
+function oldForm(
+  { keyId, ...wallet }: Partial<Credentials>,
+  secrets: OldCredentials,
+): OldCredentials {
   expect(keyId).toBeDefined();
-  return { ...wallet, ...secrets, addressBook: {} };
+  return Object.assign({ addressBook: {} }, wallet, secrets);
 }
 
 const btc = walletOf(key, { coin: 'btc', network: 'livenet' });
@@ -55,17 +65,63 @@ it.each([
   expect(upgraded.credentials).toEqual(wallet);
 });
 
-it("reads a wallet at m/45'", () => {
-  const { credentials, key: upgradedKey } = upgradeCredentialsV1({
-    ...btc,
+/** Its master key begins with a zero, which early versions left out. */
+const earlyPhrase = 'access parade ' + 'abandon '.repeat(9) + 'absorb';
+
+describe.each([
+  [phrase, {}, { coin: 'btc', account: 3 }],
+  [phrase, {}, { coin: 'btc', n: 2 }],
+  [phrase, { useLegacyPurpose: true }, { coin: 'btc', n: 2 }],
+  [phrase, {}, { coin: 'bch' }],
+  [phrase, { useLegacyCoinType: true }, { coin: 'bch' }],
+  [phrase, { BIP45: true }, { coin: 'btc', n: 3 }],
+  [earlyPhrase, { compliantDerivation: false }, { coin: 'btc' }],
+] as const)('an old wallet without a path: %s, %j, %j', (words, legacy, place) => {
+  const owner = Key.fromMnemonic(words, legacy);
+  const wallet = walletOf(owner, { network: 'livenet', ...place });
+  const unknown = {
+    account: undefined,
     rootPath: undefined,
-    addressType: undefined,
-    xPrivKey,
-    n: 3,
-    derivationStrategy: 'BIP45',
+    derivationStrategy: undefined,
+    proof: undefined,
+    compliantDerivation: undefined,
+  };
+  const known = { ...wallet, ...unknown };
+
+  it('stands where its public key says', () => {
+    const { credentials } = upgradeCredentialsV1(oldForm(known, { mnemonic: words }));
+    expect(credentials).toEqual({
+      ...wallet,
+      compliantDerivation: undefined,
+      keyId: credentials.keyId,
+    });
   });
-  expect(credentials).toMatchObject({ rootPath: "m/45'", addressType: 'P2SH' });
-  expect(upgradedKey?.BIP45).toBe(true);
+
+  it('stands there once its password is known', () => {
+    const old = oldForm(known, { xPrivKeyEncrypted: encrypt('password', owner.xPrivKey!) });
+    const { credentials, key: locked } = upgradeCredentialsV1({
+      ...old,
+      requestPrivKey: undefined,
+    });
+    expect(credentials.requestPrivKey).toBeUndefined();
+    const completed = completeUpgrade(credentials, locked!, 'password');
+    expect(completed).toEqual({
+      ...wallet,
+      compliantDerivation: undefined,
+      keyId: credentials.keyId,
+    });
+    expect(completeUpgrade(completed!, locked!, 'password')).toBeUndefined();
+  });
+});
+
+it('keeps the key by which the service knows a wallet', () => {
+  const requestPrivKey = newPrivateKey();
+  const requestPubKey = publicKeyOf(requestPrivKey);
+  const publicKeyRing = btc.publicKeyRing.map((entry) => ({ ...entry, requestPubKey }));
+  const old = oldForm({ ...btc, requestPrivKey, publicKeyRing }, { mnemonic: phrase });
+  const { credentials } = upgradeCredentialsV1({ ...old, proof: undefined });
+  expect(credentials).toMatchObject({ requestPrivKey, publicKeyRing });
+  expect(isRequestKeyProven({ ...credentials, requestPubKey })).toBe(true);
 });
 
 describe('of a profile', () => {
@@ -95,5 +151,17 @@ describe('of a profile', () => {
     const { keys, credentials } = upgradeMultipleCredentialsV1([ancient]);
     expect(keys).toEqual([]);
     expect(credentials).toEqual([watched]);
+  });
+
+  it('loses no password of two wallets whose coins share a public key', () => {
+    const { keys } = upgradeMultipleCredentialsV1(
+      [btc, nvx].map((wallet) =>
+        oldForm(wallet, { xPrivKeyEncrypted: encrypt(wallet.coin, xPrivKey) }),
+      ),
+    );
+    expect(keys.map((found, k) => found.get(['btc', 'nvx'][k]))).toEqual([
+      { xPrivKey },
+      { xPrivKey },
+    ]);
   });
 });

@@ -1,5 +1,7 @@
+import { bytesToHex } from '@noble/hashes/utils.js';
 import { HDKey } from '@scure/bip32';
 import { mnemonicToSeedSync } from '@scure/bip39';
+import { publicTextOf, readExtendedKey } from './addresses/public-keys';
 import {
   type Credentials,
   newCredentials,
@@ -7,9 +9,11 @@ import {
   pickFields,
   walletKeys,
 } from './credentials';
-import { Key, keyIdOf, type KeyRecord, newKey, readPrivateKey } from './key';
-import { accountPath, derivationStrategyOf } from './paths';
-import { velkerIdOf } from './velkers';
+import { deriveAccounts, firstHardened } from './derivation';
+import { Key, type KeyRecord, readPrivateKey } from './key';
+import { accountPath, derivationStrategyOf, EARLIER_PATHS } from './paths';
+import { publicKeyOf } from './signing';
+import { proveRequestKey, velkerIdOf } from './velkers';
 
 type OldSecrets = Pick<
   KeyRecord,
@@ -20,36 +24,30 @@ type OldSecrets = Pick<
 export type OldCredentials = Partial<Credentials> &
   OldSecrets & { mnemonicHasPassphrase?: boolean };
 
+/** An old wallet, which has a place. Its path may be missing. */
+type OldWallet = OldCredentials & Pick<Credentials, 'coin' | 'network' | 'account' | 'n'>;
+
 /** Parts old credentials into today's and a key. A wallet that only watches has none. */
 export function upgradeCredentialsV1(old: OldCredentials): { credentials: Credentials; key?: Key } {
-  const { coin = 'btc', network = 'livenet', account = 0, n = 1 } = old;
-  const rootPath = old.rootPath ?? rootPathOf(old);
-  const addressType = n > 1 || rootPath === "m/45'" ? 'P2SH' : 'P2PKH';
-  const wallet = { coin, network, account, n, rootPath, addressType } as const;
+  const { coin = 'btc', network = 'livenet', account = accountOf(old), n = 1 } = old;
+  const wallet = { ...old, coin, network, account, n };
+  const xPrivKey = old.xPrivKey ?? (old.mnemonic && privateKeyOfPhrase(old.mnemonic));
+  const found = xPrivKey ? findAccount(wallet, xPrivKey) : undefined;
+  const rootPath = found?.rootPath ?? pathsOf(wallet)[0];
 
-  const key = keyOf({ ...old, ...wallet });
-  const fresh =
-    key && !key.isPrivKeyEncrypted() ? newCredentials(key.accountKey(rootPath), wallet) : undefined;
-  const merged = {
-    ...wallet,
-    derivationStrategy: derivationStrategyOf(rootPath),
-    ...fresh,
+  const key = keyOf({ ...wallet, xPrivKey, rootPath });
+  const { xPubKey, walletPrivKey } = wallet;
+  const known: Partial<Credentials> & OldWallet = {
+    addressType: n > 1 || rootPath === "m/45'" ? 'P2SH' : 'P2PKH',
     ...pickFields(old),
-    keyId: key?.id,
-    // The one that the recovery phrase will give again.
-    requestPrivKey: fresh?.requestPrivKey ?? old.requestPrivKey,
-  };
-  const walletPrivKey = old.walletPrivKey ?? fresh?.walletPrivKey;
-  const credentials = pickCredentials({
-    ...merged,
-    n: old.n,
-    velkerId: merged.xPubKey && velkerIdOf(coin, network, merged.xPubKey),
-    publicKeyRing: merged.publicKeyRing?.map((entry) => {
-      const own = fresh?.publicKeyRing.find(({ xPubKey }) => xPubKey === entry.xPubKey);
-      return own ? { ...entry, requestPubKey: own.requestPubKey } : entry;
-    }),
+    ...{ coin, network, account, n },
     ...(walletPrivKey && walletKeys(walletPrivKey)),
-  });
+    rootPath,
+    derivationStrategy: derivationStrategyOf(rootPath),
+    keyId: key?.id,
+    velkerId: xPubKey && velkerIdOf(coin, network, xPubKey),
+  };
+  const credentials = pickCredentials({ ...(found ? complete(known, found) : known), n: old.n });
   return key ? { credentials, key } : { credentials };
 }
 
@@ -72,34 +70,117 @@ export function upgradeMultipleCredentialsV1(list: OldCredentials[]): {
   return { keys: [...keys.values()], credentials };
 }
 
+/**
+ * Adds what a key could not tell of its wallet while it was locked: where that stands, and how the
+ * service knows it. Gives nothing when there is no such thing, or when the wallet is none of the key.
+ */
+export function completeUpgrade(
+  credentials: Credentials,
+  key: Key,
+  password?: string,
+): Credentials | undefined {
+  if (credentials.proof) return undefined;
+  const found = findAccount(credentials, key.get(password).xPrivKey);
+  return found && pickCredentials(complete(credentials, found));
+}
+
 function isOld(entry: OldCredentials): boolean {
   const { mnemonic, mnemonicEncrypted, xPrivKey, xPrivKeyEncrypted, rootPath } = entry;
   return !!(mnemonic || mnemonicEncrypted || xPrivKey || xPrivKeyEncrypted) || !rootPath;
 }
 
-function rootPathOf({ derivationStrategy, ...old }: OldCredentials): string {
-  const { coin = 'btc', network = 'livenet', account, n } = old;
-  return accountPath(
-    { coin, network, account, n },
-    { BIP45: derivationStrategy === 'BIP45', use44forMultisig: derivationStrategy === 'BIP44' },
-  );
+interface FoundAccount {
+  rootPath: string;
+  accountKey: HDKey;
 }
 
-function keyOf(old: OldCredentials & { rootPath: string; n: number }): Key | undefined {
-  const { mnemonic, mnemonicEncrypted, xPrivKeyEncrypted, rootPath, coin, network, n } = old;
-  const xPrivKey = old.xPrivKey ?? (mnemonic && privateKeyOfPhrase(mnemonic));
+/** The account whose public key is that of the wallet. */
+function findAccount(wallet: OldWallet, xPrivKey: string): FoundAccount | undefined {
+  const master = readPrivateKey(xPrivKey);
+  for (const rootPath of pathsOf(wallet)) {
+    for (const accountKey of deriveAccounts(master, rootPath)) {
+      const xPubKey = publicTextOf(accountKey, wallet.network);
+      if (xPubKey === (wallet.xPubKey ?? xPubKey)) return { rootPath, accountKey };
+    }
+  }
+  return undefined;
+}
+
+/**
+ * The paths at which an old wallet may stand, the likeliest first. Its public key tells how deep.
+ */
+function pathsOf({ derivationStrategy, rootPath, xPubKey, ...place }: OldWallet): string[] {
+  const named = {
+    BIP45: derivationStrategy === 'BIP45',
+    use44forMultisig: derivationStrategy === 'BIP44',
+  };
+  const paths = [named, {}, ...EARLIER_PATHS].map((legacy) => accountPath(place, legacy));
+  if (rootPath) paths.unshift(rootPath);
+  const { depth } = positionOf(xPubKey);
+  const fitting = paths.filter((path) => path.split('/').length - 1 === depth);
+  return [...new Set([...fitting, ...paths])];
+}
+
+/** The account's number. Old records need not name it, but their public key does. */
+function accountOf({ xPubKey }: OldCredentials): number {
+  const { depth, index = 0 } = positionOf(xPubKey);
+  return depth === 3 && index >= firstHardened ? index - firstHardened : 0;
+}
+
+/**
+ * Where a public key stands. Nothing for a damaged key, which says nothing against the secrets of
+ * its wallet.
+ */
+function positionOf(xPubKey = ''): { depth?: number; index?: number } {
+  try {
+    return readExtendedKey(xPubKey);
+  } catch {
+    return {};
+  }
+}
+
+/** Adds what old credentials lack. What is stored stays: the service knows the wallet by it. */
+function complete(
+  wallet: Partial<Credentials> & OldWallet,
+  { rootPath, accountKey }: FoundAccount,
+): Partial<Credentials> {
+  const { coin, network, account, n } = wallet;
+  const fresh = newCredentials(accountKey, { coin, network, account, n, rootPath });
+  const requestPrivKey = wallet.requestPrivKey ?? fresh.requestPrivKey!;
+  const requestPubKey = publicKeyOf(requestPrivKey);
+  const { publicKeyRing = fresh.publicKeyRing, xPubKey = fresh.xPubKey } = wallet;
+  const walletPrivKey = wallet.walletPrivKey ?? fresh.walletPrivKey;
+  return {
+    ...fresh,
+    ...pickFields(wallet),
+    ...(walletPrivKey && walletKeys(walletPrivKey)),
+    rootPath,
+    derivationStrategy: derivationStrategyOf(rootPath),
+    requestPrivKey,
+    proof: proveRequestKey(bytesToHex(accountKey.privateKey!), requestPubKey),
+    publicKeyRing: publicKeyRing.map((entry) =>
+      entry.xPubKey === xPubKey ? { ...entry, requestPubKey } : entry,
+    ),
+  };
+}
+
+function keyOf(old: OldWallet & { rootPath: string }): Key | undefined {
+  const { mnemonic, mnemonicEncrypted, xPrivKey, xPrivKeyEncrypted } = old;
+  const { rootPath, coin, network, n, xPubKey } = old;
+  if (!xPrivKey && !(xPrivKeyEncrypted && xPubKey)) return undefined;
   const record = {
-    ...(xPrivKey ? { mnemonic, xPrivKey } : { mnemonicEncrypted, xPrivKeyEncrypted }),
+    mnemonic,
+    mnemonicEncrypted,
+    xPrivKey,
+    xPrivKeyEncrypted,
     mnemonicHasPassphrase: !!old.mnemonicHasPassphrase,
     use44forMultisig: n > 1 && rootPath.startsWith("m/44'"),
     use0forBCH: coin === 'bch' && network === 'livenet' && rootPath.includes("'/0'/"),
     BIP45: rootPath === "m/45'",
     compliantDerivation: old.compliantDerivation,
   };
-  if (xPrivKey) return newKey(readPrivateKey(xPrivKey), record);
-  if (!xPrivKeyEncrypted || !old.xPubKey) return undefined;
-  // A locked key doesn't show its own public key, but that of the wallet's account is as unique.
-  return Key.fromObj({ ...record, id: keyIdOf(old.xPubKey, record) });
+  // Coins share public keys, but each wallet may be locked by another password.
+  return Key.fromBackup(record, `${xPubKey} ${coin}`);
 }
 
 function privateKeyOfPhrase(mnemonic: string): string {

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import { readExtendedKey } from './addresses/public-keys';
 import { isSignedBy, signText } from './signing';
 import type { CoinCode, NetworkName, WireVelker, WireWallet } from './wire';
 
@@ -63,4 +64,26 @@ export function isVelkerSigned(
   velker: VelkerKeys & Pick<WireVelker, 'signature'>,
 ): boolean {
   return isSignedBy(pubKey, velkerText(wallet, velker), velker.signature);
+}
+
+/**
+ * The account's own key vouches for the request key that it goes with, as anyone who knows the public
+ * key of an account could register it with another.
+ */
+export function proveRequestKey(accountPrivKey: string, requestPubKey: string): string {
+  return signText(accountPrivKey, proofText(requestPubKey));
+}
+
+export function isRequestKeyProven({
+  xPubKey,
+  requestPubKey,
+  proof,
+}: Pick<WireVelker, 'xPubKey' | 'requestPubKey' | 'proof'>): boolean {
+  if (!proof) return false;
+  const { publicKey } = readExtendedKey(xPubKey);
+  return isSignedBy(bytesToHex(publicKey!), proofText(requestPubKey), proof);
+}
+
+function proofText(requestPubKey: string): string {
+  return ['request key', requestPubKey].join('\n');
 }

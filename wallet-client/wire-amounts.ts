@@ -1,7 +1,10 @@
 import { errors } from './errors';
 import type { AmountText } from './wire';
 
-/** The app holds amounts as floats, or as digits where they come from a text. */
+/**
+ * The app holds amounts as floats, or as digits where they come from a text. A float holds 53 bits,
+ * and wei need more: what is paid stays in its digits, under `exact`, beside the floats that are shown.
+ */
 export type Amount = number | string;
 
 export function toAmountText(amount: Amount): AmountText {

@@ -19,8 +19,12 @@ export interface WireVelker {
   requestPubKey: string;
   /** By the wallet's private key, over what `velkerText` gives: the member and what it agreed to. */
   signature: string;
+  /** By the account's own key, over what `proveRequestKey` tells. Others can't give it. */
+  proof?: string;
   /** What only this member can open: the wallet's private key, for the day its phrase is restored. */
   personal?: string;
+  /** The same from another member, who registered this one. The two of them can open it. */
+  handedKey?: string;
 }
 
 export interface WireWallet {
@@ -37,7 +41,8 @@ export interface WireWallet {
   /** By the wallet's private key, over all that its members agree on. */
   termsSignature: string;
   createdOn: number;
-  status: 'pending' | 'complete';
+  /** `ended` once its creator has left it incomplete: nobody can join it any more. */
+  status: 'pending' | 'complete' | 'ended';
   /** In the order of joining. */
   velkers: WireVelker[];
 }
@@ -135,7 +140,11 @@ export interface WireProposal {
 
 export interface WireHistoryEntry {
   txid: string;
-  action: 'sent' | 'received' | 'moved' | 'invalid';
+  /**
+   * `invalid` once another transaction took its place. `failed` when the recipient, a program, took no
+   * payment: the fee is gone.
+   */
+  action: 'sent' | 'received' | 'moved' | 'invalid' | 'failed';
   amount: AmountText;
   fees: AmountText;
   time: number;
@@ -143,6 +152,7 @@ export interface WireHistoryEntry {
   size: number;
   /** Recipients without the change; of a received payment the wallet's own outputs. */
   outputs: { address: string; amount: AmountText; message?: SealedText }[];
+  /** It waits, as it offers too little for now. */
   lowFees?: boolean;
   /** From the proposal that made the transaction. */
   proposal?: Pick<
@@ -230,7 +240,11 @@ export interface OpenOperations {
       | 'singleAddress'
       | 'pubKey'
       | 'termsSignature'
-    > & { velker: WireVelker };
+    > & {
+      velker: WireVelker;
+      /** Of a wallet that the service has lost: all are there with it, or it isn't made. */
+      others?: WireVelker[];
+    };
     answer: WireWallet;
   };
   joinWallet: { request: { walletId: string; velker: WireVelker }; answer: WireWallet };
@@ -267,29 +281,59 @@ export interface MemberOperations {
   getStatus: { request: Nothing; answer: WireStatus };
   /** For a member that others registered. */
   savePersonal: { request: { personal: string }; answer: Nothing };
+  /**
+   * Null once the seat is free. A complete wallet loses nobody: then this answers the wallet. Named, as
+   * the account may be in another one by now.
+   */
+  leaveWallet: { request: { walletId: string }; answer: WireWallet | null };
   getBalance: { request: Nothing; answer: WireBalance };
   getUtxos: { request: Nothing; answer: WireUtxo[] };
-  createAddress: { request: Nothing; answer: WireAddress };
+  /** `after` is the path of the one that a device shows: the service may have lost that it gave it. */
+  createAddress: { request: { after?: string }; answer: WireAddress };
   getMainAddresses: { request: { reverse?: boolean; limit?: number }; answer: WireAddress[] };
   startScan: { request: Nothing; answer: Nothing };
 
   getTxHistory: { request: { skip: number; limit: number }; answer: WireHistoryEntry[] };
   getTxNotes: { request: { minTs: number }; answer: WireNote[] };
   getTxNote: { request: { txid: string }; answer: WireNote | null };
-  /** An empty body empties the note. */
-  editTxNote: { request: { txid: string; body: SealedText }; answer: WireNote };
+  /**
+   * An empty body empties the note. `editedOn` comes with one that the service has lost: a newer one
+   * stays, and is the answer.
+   */
+  editTxNote: {
+    request: { txid: string; body: SealedText; editedOn?: number };
+    answer: WireNote;
+  };
 
   createTxProposal: { request: WireProposalRequest; answer: WireProposal };
+  /**
+   * The same payment with the funds, the number and the fee of now. One that is published already
+   * changes only with its signature.
+   */
+  renewTxProposal: { request: { id: string }; answer: WireProposal };
   publishTxProposal: { request: { id: string; signature: string }; answer: WireProposal };
-  /** One signature an input, in the order of the transaction; a single one for eth. */
-  pushSignatures: { request: { id: string; signatures: string[] }; answer: WireProposal };
+  /**
+   * One signature an input, in the order of the transaction. A single one for eth, where the creator
+   * signs the proposal anew too, with the number and the fee of now.
+   */
+  pushSignatures: {
+    request: { id: string; signatures: string[]; signature?: string };
+    answer: WireProposal;
+  };
   rejectTxProposal: { request: { id: string }; answer: WireProposal };
   removeTxProposal: { request: { id: string }; answer: Nothing };
   /** `memo` is the merchant's answer. A merchant's refusal has the code `MERCHANT_REFUSED`. */
   broadcastTxProposal: { request: { id: string }; answer: { txp: WireProposal; memo?: string } };
   getTx: { request: { id: string }; answer: WireProposal };
   getSendMaxInfo: {
-    request: { feePerKb?: AmountText; feeLevel?: string; excludeUnconfirmedUtxos?: boolean };
+    request: {
+      feePerKb?: AmountText;
+      feeLevel?: string;
+      excludeUnconfirmedUtxos?: boolean;
+      /** The fee of eth depends on the recipient. */
+      toAddress?: string;
+      data?: string;
+    };
     answer: WireSendMaxInfo;
   };
   getEstimateGas: {

@@ -1,5 +1,6 @@
 import { validateMnemonic } from '@scure/bip39';
 import { wordlist as english } from '@scure/bip39/wordlists/english.js';
+import { errors } from './errors';
 
 /** By language code. All but English come with `loadWordLists`. */
 const lists = new Map<string, string[]>([['en', english]]);
@@ -22,9 +23,13 @@ const loaders: Record<string, () => Promise<{ wordlist: string[] }>> = {
  */
 export async function loadWordLists(): Promise<void> {
   const missing = Object.entries(loaders).filter(([language]) => !lists.has(language));
-  await Promise.all(
-    missing.map(async ([language, load]) => lists.set(language, (await load()).wordlist)),
+  const loading = missing.map(async ([language, load]) =>
+    lists.set(language, (await load()).wordlist),
   );
+  await Promise.all(loading).catch((cause) => {
+    // The browser's own words for it are none for people.
+    throw new errors.CONNECTION_ERROR(undefined, { cause });
+  });
 }
 
 export function wordListOf(language: string): string[] | undefined {

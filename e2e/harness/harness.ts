@@ -1,5 +1,6 @@
-import { Page, expect } from '@playwright/test';
-import { test as base } from '../test';
+import { type JSHandle, type Page, expect } from '@playwright/test';
+import { afterDrawing, test as base } from '../test';
+import type { Providers } from './door';
 
 /** An overlay of Ionic's, or a bottom sheet. */
 export interface Overlay extends Element {
@@ -33,15 +34,38 @@ export async function pressBack(page: Page): Promise<void> {
   await page.evaluate(() => document.dispatchEvent(new Event('backbutton')));
 }
 
+/** The providers of the small app. Ends with the page, also by a reload. */
+export function appOf(page: Page): Promise<JSHandle<Providers>> {
+  return page.evaluateHandle<Providers>('providers');
+}
+
+/**
+ * Ends when what taps and keys have asked for so far is on screen, or has begun to leave: overlays
+ * come in turn.
+ */
+export async function settle(page: Page): Promise<void> {
+  const app = await appOf(page);
+  await app.evaluate(async ({ overlays }) => {
+    await new Promise((resolve) => setTimeout(resolve));
+    await overlays['turns'].take(() => Promise.resolve());
+  });
+  await afterDrawing(page);
+}
+
+/** Opens one of the small app's pages over its tab bar. */
+export async function push(page: Page, name: 'WidePage' | 'WidgetsPage'): Promise<void> {
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ navigation }, name) => navigation.root.push(name as string as 'AboutPage'),
+    name,
+  );
+}
+
 /** Publishes on the event bus, as code that belongs to no page does. */
 export async function publish(page: Page, topic: string, payload?: unknown): Promise<void> {
-  await page.evaluate(
-    ([topic, payload]) => {
-      const app = ng.getComponent<{ events: { publish(...args: unknown[]): void } }>(
-        document.querySelector('app-root'),
-      );
-      app.events.publish(topic, payload);
-    },
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ events }, [topic, payload]) => events.publish(topic as never, ...([payload] as never)),
     [topic, payload],
   );
 }

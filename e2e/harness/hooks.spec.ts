@@ -59,6 +59,45 @@ test('pages hear when they are shown and left, on every stack', async ({ page })
   await expectHooks('page-wallet-details WillLeave', 'page-wallet-details DidLeave');
 });
 
+test('a first page enters when its tab is shown, be it built ahead or late', async ({ page }) => {
+  await press(page, 'Savings');
+  await expect(page.locator('page-wallet-details')).toBeVisible();
+  const expectHooks = await listen(page);
+  await page
+    .locator('ion-modal tab-stacks')
+    .evaluate((tabs) =>
+      ng.getComponent<{ prepare(index: number): Promise<void> }>(tabs).prepare(0),
+    );
+  await expect(page.locator('page-receive')).toBeAttached();
+
+  let bring!: () => void;
+  const isBrought = new Promise<void>((resolve) => (bring = resolve));
+  await page.route('**/*.js', (route) => isBrought.then(() => route.continue()));
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.getByRole('tab', { name: 'Activity' }).click();
+  bring();
+  await expect(page.locator('page-send')).toBeAttached();
+  await expectHooks(
+    'page-wallet-details WillLeave',
+    'page-wallet-details DidLeave',
+    'page-wallet-details WillEnter',
+    'page-wallet-details DidEnter',
+  );
+
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.getByRole('tab', { name: 'Receive' }).click();
+  await expectHooks(
+    'page-wallet-details WillLeave',
+    'page-wallet-details DidLeave',
+    'page-send WillEnter',
+    'page-send DidEnter',
+    'page-send WillLeave',
+    'page-send DidLeave',
+    'page-receive WillEnter',
+    'page-receive DidEnter',
+  );
+});
+
 test.describe('with animations', () => {
   test.use({ animated: true });
 

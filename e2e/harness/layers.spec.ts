@@ -1,5 +1,5 @@
 import { Page, expect } from '@playwright/test';
-import { Overlay, press, pressBack, publish, test } from './harness';
+import { Overlay, appOf, press, pressBack, publish, settle, test } from './harness';
 
 /** From low to high: the button that opens a layer, and its element. */
 const LAYERS = {
@@ -43,13 +43,11 @@ for (const order of [
 test('a sheet answers at once, then slides out and is destroyed', async ({ page }) => {
   await press(page, 'Sheet');
   await expect(page.locator('info-sheet .panel')).toBeInViewport({ ratio: 1 });
-  const { answered, duration } = await page.evaluate(async () => {
-    const home = ng.getComponent<{ wallets: { balanceHidden: boolean }[] }>(
-      document.querySelector('page-home'),
-    );
+  const app = await appOf(page);
+  const { answered, duration } = await app.evaluate(async ({ wallets }) => {
     const start = performance.now();
     document.querySelector<HTMLElement>('info-sheet ion-button')!.click();
-    const answered = home.wallets[0].balanceHidden;
+    const answered = wallets[0].balanceHidden;
     while (document.querySelector('info-sheet')) await new Promise(requestAnimationFrame);
     return { answered, duration: performance.now() - start };
   });
@@ -85,6 +83,16 @@ test('the keyboard goes round in the topmost layer, and opens tabs as they were 
   await expect(page.locator('page-amount')).toBeVisible();
 });
 
+test('what lies on top takes taps also while something opens beneath it', async ({ page }) => {
+  await press(page, 'Finish');
+  const ok = page.locator('.finish-modal').getByRole('button', { name: 'OK' });
+  const { x, y } = (await ok.boundingBox())!;
+  await press(page, 'Savings');
+  await page.mouse.click(x + 5, y + 5);
+  await expect(page.locator('.finish-modal')).toHaveCount(0);
+  await expect(page.locator('page-wallet-details')).toBeVisible();
+});
+
 test('the lock screen keeps taps, the focus, Escape and the back button to itself', async ({
   page,
 }) => {
@@ -106,8 +114,9 @@ test('the lock screen keeps taps, the focus, Escape and the back button to itsel
 
   await page.keyboard.press('Escape');
   await pressBack(page);
-  await page.waitForTimeout(400);
+  await settle(page);
   await expect(page.locator(`${LAYERS.Savings}, ${LAYERS.Search}, ${LAYERS.Sheet}`)).toHaveCount(3);
+  await expect(page.locator('info-sheet.leaving')).toHaveCount(0);
 });
 
 test('a list to choose from lies over the sheet it was opened from', async ({ page }) => {
@@ -146,12 +155,10 @@ test('the back button closes what lies on top, or goes back a page', async ({ pa
     for (const selector of open) await expect(page.locator(selector)).not.toHaveCount(0);
   }
 
-  const leftApp = await page.evaluateHandle(() => {
-    const app = ng.getComponent<{ navigation: { appWindow: object } }>(
-      document.querySelector('app-root'),
-    );
+  const app = await appOf(page);
+  const leftApp = await app.evaluateHandle(({ navigation }) => {
     const leftApp: string[] = [];
-    app.navigation.appWindow = { minimize: () => leftApp.push('left') };
+    navigation['appWindow'].minimize = () => Promise.resolve(void leftApp.push('left'));
     return leftApp;
   });
   await pressBack(page);
@@ -174,24 +181,25 @@ test.describe('animated', () => {
     expect(await taps.evaluate(({ length }) => length)).toBe(0);
   });
 
-  test('the second of two quick taps answers no question that the first one opens', async ({
-    page,
-  }) => {
-    const dialog = page.getByRole('alertdialog');
-    await press(page, 'Dialog');
-    const ok = dialog.getByRole('button').last();
-    await ok.click({ trial: true });
-    const { x, y } = (await ok.boundingBox())!;
-    await ok.click();
-    await expect(dialog).toHaveCount(0);
+  for (const delay of [120, 350])
+    test(`a second tap after ${delay} ms answers no question that the first one opens`, async ({
+      page,
+    }) => {
+      const dialog = page.getByRole('alertdialog');
+      await press(page, 'Dialog');
+      const ok = dialog.getByRole('button').last();
+      await ok.click({ trial: true });
+      const { x, y } = (await ok.boundingBox())!;
+      await ok.click();
+      await expect(dialog).toHaveCount(0);
 
-    const place = `position: fixed; left: ${x}px; top: ${y}px; z-index: 1`;
-    const opener = page.locator('page-home ion-button', { hasText: 'Dialog' });
-    await opener.evaluate((button, style) => button.setAttribute('style', style), place);
-    await page.mouse.click(x + 20, y + 20);
-    await page.waitForTimeout(120);
-    await page.mouse.click(x + 20, y + 20);
-    await page.waitForTimeout(500);
-    await expect(dialog).toBeVisible();
-  });
+      const place = `position: fixed; left: ${x}px; top: ${y}px; z-index: 1`;
+      const opener = page.locator('page-home ion-button', { hasText: 'Dialog' });
+      await opener.evaluate((button, style) => button.setAttribute('style', style), place);
+      await page.mouse.click(x + 20, y + 20);
+      await page.waitForTimeout(delay);
+      await page.mouse.click(x + 20, y + 20);
+      await settle(page);
+      await expect(dialog).toBeVisible();
+    });
 });

@@ -1,32 +1,25 @@
 import { Page, expect } from '@playwright/test';
-import type { OnGoingProcessProvider } from '../../src/providers/on-going-process/on-going-process.provider';
 import type { PopupProvider } from '../../src/providers/popup/popup.provider';
-import { pressBack, test } from './harness';
-
-interface HomePage {
-  busy: OnGoingProcessProvider;
-  popup: PopupProvider;
-}
+import { appOf, pressBack, settle, test } from './harness';
 
 /** Gives the answer of a question, as soon as there is one. */
-function ask<M extends keyof PopupProvider>(
+async function ask<M extends keyof PopupProvider>(
   page: Page,
   method: M,
   ...texts: Parameters<PopupProvider[M]>
 ): Promise<unknown> {
-  return page.locator('page-home').evaluate(
-    (element, [method, texts]) => {
-      const { popup } = ng.getComponent<HomePage>(element);
-      return (popup[method] as (...texts: unknown[]) => Promise<unknown>)(...texts);
-    },
+  const app = await appOf(page);
+  return app.evaluate(
+    ({ popup }, [method, texts]) =>
+      (popup[method] as (...texts: unknown[]) => Promise<unknown>)(...texts),
     [method, texts] as const,
   );
 }
 
-function process(page: Page, method: 'set' | 'pause' | 'resume' | 'clear', name?: string) {
-  return page.locator('page-home').evaluate(
-    (element, [method, name]) => {
-      const { busy } = ng.getComponent<HomePage>(element);
+async function process(page: Page, method: 'set' | 'pause' | 'resume' | 'clear', name?: string) {
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ busy }, [method, name]) => {
       (busy[method as 'set'] as (name?: string) => void)(name);
     },
     [method, name],
@@ -56,8 +49,7 @@ test('the second of two quick taps asks no second question', async ({ page }) =>
   await expect(dialog).toBeVisible();
   await dialog.getByRole('button').last().click();
   await expect(dialog).toHaveCount(0);
-  // The next one would open by then.
-  await page.waitForTimeout(300);
+  await settle(page);
   await expect(dialog).toHaveCount(0);
 });
 

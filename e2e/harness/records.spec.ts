@@ -1,11 +1,7 @@
 import { expect } from '@playwright/test';
-import { press, test } from './harness';
-
-interface Wallet {
-  name: string;
-  balanceHidden: boolean;
-  cachedStatus: { totalBalanceStr: string };
-}
+import type { Wallet } from '../../src/models/wallet';
+import type { WalletDetails } from './door';
+import { appOf, press, test } from './harness';
 
 test('plain writes to a wallet redraw every screen, also from outside of Angular', async ({
   page,
@@ -15,9 +11,8 @@ test('plain writes to a wallet redraw every screen, also from outside of Angular
   const onHome = page.locator('page-home ion-item').first();
   const inModal = page.locator('page-wallet-details');
   await expect(inModal.locator('ion-title')).toHaveText('Savings');
-  const wallet = await page.evaluateHandle(
-    () => ng.getComponent<{ wallets: Wallet[] }>(document.querySelector('page-home')).wallets[0],
-  );
+  const app = await appOf(page);
+  const wallet = await app.evaluateHandle(({ wallets }) => wallets[0]);
 
   await wallet.evaluate(async (wallet) => {
     await new Promise((resolve) => setTimeout(resolve, 50));
@@ -30,12 +25,23 @@ test('plain writes to a wallet redraw every screen, also from outside of Angular
   await expect(inModal).toContainText(/Holiday.*Hidden/);
   await expect(onHome).toContainText(/Holiday\s+Hidden/);
 
-  // Longer than the guard against stale fields takes to look again.
-  await page.waitForTimeout(600);
+  // All is drawn: now only the guard against stale fields looks again.
+  await inModal.evaluate((element) => {
+    const details = ng.getComponent<WalletDetails>(element);
+    const { wallet } = details;
+    return new Promise<void>((resolve) => {
+      const get = () => {
+        Object.defineProperty(details, 'wallet', { value: wallet, writable: true });
+        resolve();
+        return wallet;
+      };
+      Object.defineProperty(details, 'wallet', { get, configurable: true });
+    });
+  });
   expect(errors).toEqual([]);
   // It does look: a plain record in place of the wallet is found out.
   await inModal.evaluate((element) => {
-    ng.getComponent<{ wallet: object }>(element).wallet = { name: 'Stale' };
+    ng.getComponent<WalletDetails>(element).wallet = { name: 'Stale' } as Wallet;
   });
   await expect.poll(() => errors.join()).toContain('NG0100');
   await page.close();

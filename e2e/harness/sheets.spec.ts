@@ -1,6 +1,6 @@
 import { Page, expect } from '@playwright/test';
-import { push } from '../app';
-import { press, test } from './harness';
+import { afterDrawing } from '../test';
+import { appOf, press, push, test } from './harness';
 
 /** The accessible name of what has the focus. */
 function focused(page: Page): Promise<string | undefined> {
@@ -123,12 +123,10 @@ test('the second of two quick taps does not close the sheet that the first one o
 });
 
 test('a service refuses economy fees', async ({ page }) => {
-  await page.evaluate(() => {
-    const { app } = ng.getComponent<{ app: { config: { set(config: object): void } } }>(
-      document.querySelector('app-root'),
-    );
-    app.config.set({ wallet: { settings: { feeLevel: 'superEconomy' } } });
-  });
+  const app = await appOf(page);
+  await app.evaluate(({ config }) =>
+    config.set({ wallet: { settings: { feeLevel: 'superEconomy' } } }),
+  );
   await push(page, 'WidgetsPage');
   await page.getByRole('button', { name: 'Top up' }).click();
   const alert = page.getByRole('alertdialog');
@@ -158,8 +156,10 @@ test('a page hears of a pause in typing, of long presses and of what comes into 
   await page.waitForTimeout(1100);
   await page.mouse.up();
   await page.mouse.wheel(0, -500);
+  await expect(contact).not.toBeInViewport();
   await page.mouse.wheel(0, 500);
-  await page.waitForTimeout(300);
+  await expect(contact).toBeInViewport();
+  await afterDrawing(page);
   await expect(log).toHaveText('search abc,seen,long press');
 });
 

@@ -1,13 +1,10 @@
 import { type Page, expect } from '@playwright/test';
-import { push } from '../app';
+import type { SlideToAcceptPage } from '../../src/pages/slide-to-accept/slide-to-accept.page';
 import { drag, slideToAccept } from '../finger';
-import { test } from './harness';
+import type { Widgets } from './door';
+import { push, test } from './harness';
 
 test.use({ hasTouch: true });
-
-interface Control {
-  isConfirmed(confirmed: boolean): void;
-}
 
 /** Opens a page that can be slid, on a screen of that width. */
 async function open(page: Page, width: number) {
@@ -16,14 +13,16 @@ async function open(page: Page, width: number) {
   const control = page.locator('page-slide-to-accept');
   const knob = control.locator('.knob');
   await expect(knob).toBeVisible();
-  await page.waitForTimeout(50); // Until it is measured.
+  const measured = () =>
+    control.evaluate((element) => ng.getComponent<SlideToAcceptPage>(element)['containerWidth']);
+  await expect.poll(measured).toBeGreaterThan(0);
   return {
     control,
     knob,
     log: page.locator('page-widgets output'),
     spinner: control.locator('ion-spinner'),
     reset: () =>
-      control.evaluate((element) => ng.getComponent<Control>(element).isConfirmed(false)),
+      control.evaluate((element) => ng.getComponent<SlideToAcceptPage>(element).isConfirmed(false)),
   };
 }
 
@@ -100,7 +99,7 @@ test('nothing approves while it is disabled, nor a tap afterwards', async ({ pag
   const { control, log } = await open(page, 375);
   const disable = (disabled: boolean) =>
     page.locator('page-widgets').evaluate((element, disabled) => {
-      ng.getComponent<{ disabled: { set(value: boolean): void } }>(element).disabled.set(disabled);
+      ng.getComponent<Widgets>(element).disabled.set(disabled);
     }, disabled);
   await disable(true);
   await expect(control.getByRole('button')).toBeDisabled();

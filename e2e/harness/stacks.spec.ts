@@ -1,5 +1,6 @@
 import { expect } from '@playwright/test';
-import { press, pressBack, publish, test } from './harness';
+import type { WalletTabs } from './door';
+import { appOf, press, pressBack, publish, test } from './harness';
 
 const amountPage = { name: 'AmountPage', params: { toAddress: 'nvx1abc', amount: 7 } };
 
@@ -46,7 +47,7 @@ test('a page opened from outside goes on the selected tab of the topmost tabs', 
   ).toBeVisible();
   await expect(page.locator('page-amount')).toHaveCount(2);
 
-  // One that waits for its members has no tabs.
+  // A wallet that waits for its members has no tabs.
   await press(page, 'Club');
   await expect(page.locator('page-velkers')).toHaveText('club');
   await publish(page, 'IncomingDataRedir', amountPage);
@@ -95,16 +96,14 @@ test('the scanner shows through the wallet modal, which stays alive', async ({ p
 test('who opens a page on a wallet that closes meanwhile goes on', async ({ page }) => {
   await press(page, 'Savings');
   await expect(page.getByRole('tab', { name: 'Receive' })).toBeVisible();
-  await page.locator('page-wallet-tabs').evaluate(async (element) => {
+  const app = await appOf(page);
+  await app.evaluate(async ({ walletTabs }) => {
     const close = () => {
-      element.closest('ion-modal')!.remove();
+      document.querySelector('page-wallet-tabs')!.closest('ion-modal')!.remove();
       (document.activeElement as HTMLElement).blur();
     };
     document.addEventListener('ionViewWillEnter', close, { capture: true, once: true });
-    const { walletTabs } = ng.getComponent<{
-      walletTabs: { getTabNav(): { selected: { push(name: string): Promise<void> } } };
-    }>(element);
-    await walletTabs.getTabNav().selected.push('SendPage');
+    await walletTabs.getTabNav()!.selected.push('SendPage');
   });
 });
 
@@ -115,13 +114,11 @@ test('a modal answers who opened it', async ({ page }) => {
 });
 
 test('what is told to close before it is on screen never gets there', async ({ page }) => {
-  await page.locator('page-home').evaluate(async (element) => {
-    const { overlays } = ng.getComponent<{
-      overlays: { openLoading(text: () => string): { dismiss(): void; closed: Promise<unknown> } };
-    }>(element);
+  const app = await appOf(page);
+  await app.evaluate(async ({ overlays }) => {
     const busy = overlays.openLoading(() => '');
     document.addEventListener('ionLoadingWillPresent', () => console.error('shown'));
-    busy.dismiss();
+    void busy.dismiss();
     await busy.closed;
   });
 });
@@ -152,17 +149,15 @@ test.describe('animated', () => {
   });
 
   test('modals follow each other, each destroyed before the next is made', async ({ page }) => {
-    const changes = await page.evaluateHandle(() => {
-      const app = ng.getComponent<{ walletTabs: object }>(document.querySelector('app-root'));
+    const app = await appOf(page);
+    const changes = await app.evaluateHandle(({ walletTabs }) => {
       const changes: string[] = [];
       // A wallet modal hands over its tabs when it is made, and takes them back when destroyed.
-      Object.assign(app.walletTabs, {
-        setTabNav: () => {
-          const modal = document.querySelector('page-wallet-tabs');
-          changes.push(ng.getComponent<{ walletId(): string }>(modal).walletId());
-        },
-        clear: () => changes.push('gone'),
-      });
+      walletTabs.setTabNav = () => {
+        const modal = document.querySelector('page-wallet-tabs');
+        changes.push(ng.getComponent<WalletTabs>(modal).walletId());
+      };
+      walletTabs.clear = () => void changes.push('gone');
       document.addEventListener('ionModalWillPresent', () => changes.push('shown'));
 
       document.querySelector<HTMLElement>('page-home ion-item')!.click();
@@ -171,7 +166,7 @@ test.describe('animated', () => {
     const expected = ['savings', 'shown'];
     await expect.poll(() => changes.jsonValue()).toEqual(expected);
 
-    // One that is replaced before its turn came is never made.
+    // A modal that is replaced before its turn came is never made.
     await page.evaluate(() => {
       const [savings, travel] = document.querySelectorAll<HTMLElement>('page-home ion-item');
       for (const wallet of [savings, travel]) wallet.click();

@@ -16,7 +16,7 @@ const bench = {
     const { profile, wallets } = await started;
     const wallet = await profile.createDefaultWallet(false, { coin: 'btc' });
     profile.setWalletBackup(wallet.id);
-    profile.setBackupGroupFlag(wallet.keyId);
+    await profile.setBackupGroupFlag(wallet.keyId);
     return wallets.getAddress(wallet);
   },
 

@@ -1,5 +1,6 @@
 /** `npm run bench [part of a name]`: prints how long things take and how much memory they need. */
 import { execFileSync } from 'node:child_process';
+import { comparedMeasures } from './compared';
 import { historyMeasures } from './history';
 import { keyMeasures } from './keys';
 import { type Measure, take } from './measure';
@@ -12,6 +13,7 @@ import { walletViewMeasures } from './wallet-view';
 const measures: Measure[] = [
   ...keyMeasures,
   ...paymentMeasures,
+  ...comparedMeasures,
   ...walletServiceMeasures,
   ...startMeasures,
   ...historyMeasures,
@@ -31,7 +33,9 @@ if (isChild) {
 async function run(measure: Measure): Promise<void> {
   const { value, memory, details } = await take(measure);
   const unit = 'unit' in measure ? measure.unit : 'ms';
-  const allowed = measure.limit ? ` (${measure.limit} at most)` : '';
+  const { limit = Infinity } = measure;
+  const missed = value > limit ? ': missed' : '';
+  const allowed = limit < Infinity ? ` (${limit} at most${missed})` : '';
   const figure = `${Math.round(value)}`.padStart(6);
   console.log(
     `${measure.name.padEnd(44)} ${figure} ${unit}${allowed}, peak ${Math.round(memory)} MB`,

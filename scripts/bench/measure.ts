@@ -12,7 +12,7 @@ interface Timed {
 
 /** Measures by itself, as what happens in a browser. */
 interface Counted {
-  unit: 'ms' | 'kB';
+  unit: 'ms' | 'kB' | '%';
   measure: () => Promise<Figure>;
 }
 
@@ -23,7 +23,6 @@ export interface Figure {
   details?: string;
 }
 
-/** Does the work of a measure. */
 export async function take(measure: Measure): Promise<Figure> {
   if ('measure' in measure) return measure.measure();
   const work = await measure.prepare();

@@ -2,6 +2,7 @@ import { bytesToHex } from '@noble/hashes/utils.js';
 import { RawOldTx } from '@scure/btc-signer/script.js';
 import { outputScript } from '../../wallet-client/addresses/codec';
 import { deriveAddress } from '../../wallet-client/addresses/derive';
+import { publicTextOf, readExtendedKey } from '../../wallet-client/addresses/public-keys';
 import { type Credentials, readCredentials } from '../../wallet-client/credentials';
 import { Key } from '../../wallet-client/key';
 import { addressPath } from '../../wallet-client/paths';
@@ -12,8 +13,14 @@ import type { Measure } from './measure';
 
 const INPUTS = 100;
 
-/** Signing as the app does it, the check of every input included. */
-function payment(coin: CoinCode, members: number): () => void {
+interface Payment {
+  key: Key;
+  wallet: Credentials;
+  txp: Txp;
+}
+
+/** A payment that nobody has signed yet. */
+export function payment(coin: CoinCode, members: number): Payment {
   const keys = Array.from({ length: members }, () => Key.create());
   const wallets = keys.map((key) =>
     readCredentials(key.createCredentials(null, { coin, network: 'livenet', n: members })),
@@ -25,14 +32,23 @@ function payment(coin: CoinCode, members: number): () => void {
     m: Math.ceil(members / 2),
     publicKeyRing: wallets.flatMap(({ publicKeyRing }) => publicKeyRing),
   };
-  const txp = propose(wallet);
+  return { key, wallet, txp: propose(wallet) };
+}
+
+/** Signing as the app does it, the check of every input included. */
+function signing(coin: CoinCode, members: number): () => void {
+  const { key, wallet, txp } = payment(coin, members);
   return () => key.sign(wallet.rootPath, txp);
 }
 
 function propose(wallet: Credentials & { walletId: string; m: number }): Txp {
   const { coin, network, velkerId } = wallet;
+  // By other texts of the same keys, so that signing finds no address derived already.
+  const publicKeyRing = wallet.publicKeyRing.map(({ xPubKey }) => ({
+    xPubKey: publicTextOf(readExtendedKey(xPubKey), 'testnet'),
+  }));
   const previousTxs = Array.from({ length: INPUTS }, (_, index) => {
-    const { address } = deriveAddress(wallet, addressPath(index));
+    const { address } = deriveAddress({ ...wallet, publicKeyRing }, addressPath(index));
     return fund(outputScript(coin, network, address));
   });
   const inputs = previousTxs.map((raw, index): WireInput => {
@@ -70,7 +86,7 @@ function fund(script: Uint8Array): string {
 }
 
 export const paymentMeasures: Measure[] = [
-  { name: 'a 100-input btc payment signed', prepare: () => payment('btc', 1) },
-  { name: 'a 100-input bch payment signed', prepare: () => payment('bch', 1) },
-  { name: 'a 100-input 2-of-3 btc payment signed', prepare: () => payment('btc', 3) },
+  { name: 'a 100-input btc payment signed', limit: 120, prepare: () => signing('btc', 1) },
+  { name: 'a 100-input bch payment signed', limit: 120, prepare: () => signing('bch', 1) },
+  { name: 'a 100-input 2-of-3 btc payment signed', limit: 180, prepare: () => signing('btc', 3) },
 ];

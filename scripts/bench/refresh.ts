@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Browser, Page } from '@playwright/test';
 import { build } from '../build.mjs';
 import { buildPage } from './history';
 import type { Bench } from './history-page';
@@ -8,25 +8,25 @@ import type { Measure } from './measure';
 declare const bench: Bench;
 
 const WALLETS = 100;
-/** In which the app checks each key once. */
+/** Milliseconds in which the app checks each key once. */
 const SETTLING = 60_000;
-/** In which it hears of a new block for each wallet. */
+/** Milliseconds in which it hears of a new block for each wallet. */
 const NEWS = 20_000;
+/** Milliseconds in which the Wallet tab is built. */
+const IDLE = 10_000;
+const TAPS = 5;
 
 export const refreshMeasures: Measure[] = [
+  firstTap(20, 160),
+  firstTap(WALLETS, 270),
   {
     name: `longest task as ${WALLETS} wallets refresh, CPU ${SLOW_DOWN}x slower`,
-    limit: 100,
+    limit: 50,
     unit: 'ms',
     measure: async () => {
       const scripts = await buildPage();
-      return inBrowser(await build('production'), async ({ browser, url, services }) => {
-        const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
-        // Stores the wallets where the app will look for them.
-        await page.goto(`${url}/assets/appConfig.json`);
-        await page.addScriptTag({ path: `${scripts}/page.js` });
-        await page.evaluate((count) => bench.createWallets(count), WALLETS);
-
+      return inBrowser(await build('trial'), async ({ browser, url, services }) => {
+        const page = await storeWallets(browser, url, scripts, WALLETS);
         await page.goto(url);
         await page.getByRole('tab', { name: 'Wallet' }).click();
         await page.locator('page-home .total').waitFor();
@@ -47,6 +47,57 @@ export const refreshMeasures: Measure[] = [
     },
   },
 ];
+
+function firstTap(wallets: number, limit: number): Measure {
+  return {
+    name: `first tap on the Wallet tab, ${wallets} wallets`,
+    limit,
+    unit: 'ms',
+    measure: async () => {
+      const scripts = await buildPage();
+      return inBrowser(await build('trial'), async ({ browser, url }) => {
+        const page = await storeWallets(browser, url, scripts, wallets);
+        await slowDown(page);
+        const times: number[] = [];
+        for (let i = 0; i < TAPS; i++) {
+          await page.goto(url);
+          await page.locator('ion-tab-button').first().waitFor();
+          await page.waitForTimeout(IDLE);
+          times.push(await tapWalletTab(page));
+        }
+        const details = `with a CPU that is ${SLOW_DOWN} times slower`;
+        return { value: times.sort((a, b) => a - b)[Math.floor(TAPS / 2)], details };
+      });
+    },
+  };
+}
+
+/** Gives a page that has left wallets where the app will look for them. */
+async function storeWallets(
+  browser: Browser,
+  url: string,
+  scripts: string,
+  count: number,
+): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  await page.goto(`${url}/assets/appConfig.json`);
+  await page.addScriptTag({ path: `${scripts}/page.js` });
+  await page.evaluate((count) => bench.createWallets(count), count);
+  return page;
+}
+
+/** Milliseconds until the wallets are on screen. */
+function tapWalletTab(page: Page): Promise<number> {
+  return page.evaluate(async () => {
+    const isShown = () =>
+      document.querySelector('page-home wallet-item-content')?.getClientRects().length;
+    const start = performance.now();
+    document.querySelectorAll<HTMLElement>('ion-tab-button')[1].click();
+    while (!isShown()) await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    return performance.now() - start;
+  });
+}
 
 /** Comes back to the wallets, which are stale by now. */
 async function refresh(page: Page): Promise<{ time: number; longest: number }> {

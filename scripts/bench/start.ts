@@ -21,7 +21,7 @@ export const startMeasures: Measure[] = [
     limit: 350,
     unit: 'kB',
     measure: async () => {
-      const folder = await build('production');
+      const folder = await build('trial');
       return inBrowser(folder, async ({ browser, url }) => {
         const { scripts } = await measureStart(browser, url);
         const files = await Promise.all(scripts.map((path) => readFile(join(folder, path))));
@@ -35,7 +35,7 @@ export const startMeasures: Measure[] = [
     limit: 1500,
     unit: 'ms',
     measure: async () =>
-      inBrowser(await build('production'), async ({ browser, url }) => {
+      inBrowser(await build('trial'), async ({ browser, url }) => {
         const times: number[] = [];
         for (let i = 0; i < STARTS; i++) times.push((await measureStart(browser, url)).time);
         return { value: times.sort((a, b) => a - b)[Math.floor(STARTS / 2)] };

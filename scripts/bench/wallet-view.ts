@@ -16,7 +16,7 @@ export const walletViewMeasures: Measure[] = [
     unit: 'ms',
     measure: async () => {
       const scripts = await buildPage();
-      return inBrowser(await build('production'), async ({ browser, url, services }) => {
+      return inBrowser(await build('trial'), async ({ browser, url, services }) => {
         const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
         // Stores the wallet and its history where the app will look for them.
         await page.goto(`${url}/assets/appConfig.json`);

@@ -1,8 +1,11 @@
 import type { Page } from '@playwright/test';
 import { openWallet } from '../../e2e/app';
-import { pushPage } from '../../e2e/wallets';
+import { appOf, pushPage } from '../../e2e/wallets';
+import type { Wallet, WalletGroup } from '../../src/models/wallet';
 import type { PageName, PageParams } from '../../src/pages/registry';
 import type { Screen } from './screens';
+
+const LONG_NAME = 'Savings of the whole family for the house by the lake';
 
 /** The ways to a new wallet. */
 export const ADD: Screen[] = [
@@ -49,11 +52,11 @@ export const ADD: Screen[] = [
   {
     name: 'add-keys',
     open: async (page) => {
-      await page.evaluate(() => {
+      const app = await appOf(page);
+      await app.evaluate(({ profile }) => {
         const names = ['Key 1', 'Key 1', 'The key of the first years, kept in the safe'];
-        const { profile } = ng.getComponent<App>(document.querySelector('app-root'));
-        profile.getWallets = () => names.map((keyId) => ({ keyId }));
-        profile.getWalletGroup = (name) => ({ name });
+        profile.getWallets = () => names.map((keyId) => ({ keyId }) as Wallet);
+        profile.getWalletGroup = (name) => ({ name }) as WalletGroup;
       });
       await openPage(page, 'AddWalletPage');
     },
@@ -64,17 +67,16 @@ export const ADD: Screen[] = [
     name: 'add-waiting-failed',
     open: (page) => openWaitingRoom(page, { cachedStatus: undefined }),
   },
-  { name: 'add-waiting-broken', open: (page) => openWaitingRoom(page, { notAuthorized: true }) },
+  {
+    name: 'add-waiting-broken',
+    open: (page) => openWaitingRoom(page, { notAuthorized: true, name: LONG_NAME }),
+  },
+  {
+    name: 'add-waiting-ended',
+    open: (page) =>
+      openWaitingRoom(page, { cachedStatus: { wallet: { velkers: [], status: 'ended' } } }),
+  },
 ];
-
-interface App {
-  navigationEvents: { events: { publish(topic: string, payload: object): void } };
-  profile: {
-    getWallet(): object;
-    getWallets(): object[];
-    getWalletGroup(keyId: string): object;
-  };
-}
 
 async function openPage<N extends PageName>(
   page: Page,
@@ -93,8 +95,8 @@ async function openSlides(page: Page): Promise<void> {
 
 /** @param answer of the wallet service. Without it, the screen waits for the first one. */
 async function openWaitingRoom(page: Page, answer?: object): Promise<void> {
-  await page.evaluate((answer) => {
-    const { profile } = ng.getComponent<App>(document.querySelector('app-root'));
+  const app = await appOf(page);
+  await app.evaluate(({ profile }, answer) => {
     const velkers = ['Ann', 'Ben'].map((name) => ({ id: name, name }));
     const wallet = {
       ...{ id: 'w', name: 'Family', m: 2, n: 3, velkerId: 'Ann', credentials: { walletId: 'w' } },
@@ -103,13 +105,12 @@ async function openWaitingRoom(page: Page, answer?: object): Promise<void> {
       cachedStatus: { wallet: { velkers, secret: 'LbtcVw2uSorqPhhLxDy1'.repeat(4) } },
       ...answer,
     };
-    profile.getWallet = () => wallet;
+    profile.getWallet = () => wallet as object as Wallet;
   }, answer);
   await openWallet(page, 'w', false);
   await page.locator('page-velkers').waitFor();
   if (!answer) return;
-  await page.evaluate(() => {
-    const { events } = ng.getComponent<App>(document.querySelector('app-root')).navigationEvents;
+  await app.evaluate(({ events }) => {
     const update = { walletId: 'w', finished: true, error: 'Network error' };
     events.publish('Local/WalletUpdate', update);
   });

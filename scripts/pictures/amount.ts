@@ -17,8 +17,6 @@ interface Facts {
 const LONG_NAME = 'Savings of the whole family for the house by the lake';
 
 export const AMOUNT: Screen[] = [
-  { name: 'amount-empty', open: (page) => openAmount(page, { params: { showBalance: true } }) },
-  { name: 'amount-fiat', open: (page) => openAmount(page, { typed: '12.50' }) },
   {
     name: 'amount-calculation',
     open: (page) =>
@@ -28,18 +26,6 @@ export const AMOUNT: Screen[] = [
     name: 'amount-long',
     open: (page) => openAmount(page, { coin: 'eth', inCoins: true, typed: '0.123456789012345678' }),
   },
-  {
-    name: 'amount-request',
-    open: (page) =>
-      openAmount(page, {
-        coin: 'nvx',
-        inCoins: true,
-        typed: '250',
-        params: { id: 'w', nextPage: 'CustomAmountPage' },
-      }),
-  },
-  { name: 'multi-send-empty', open: (page) => openMultiSend(page) },
-  { name: 'multi-send-recipients', open: (page) => addRecipients(page) },
 ];
 
 async function openAmount(page: Page, { typed = '', params = {}, ...facts }: Facts): Promise<void> {
@@ -47,22 +33,6 @@ async function openAmount(page: Page, { typed = '', params = {}, ...facts }: Fac
   await pushPage(page, 'AmountPage', params);
   await page.locator('page-amount').waitFor();
   await page.keyboard.type(typed);
-}
-
-async function openMultiSend(page: Page): Promise<void> {
-  await openSend(page, { name: LONG_NAME });
-  await pushPage(page, 'MultiSendPage');
-  await page.locator('page-multi-send').waitFor();
-}
-
-async function addRecipients(page: Page): Promise<void> {
-  await openMultiSend(page);
-  const field = page.getByPlaceholder('Enter address');
-  for (const details of ['?amount=0.0125', '']) {
-    await field.fill(`bitcoin:1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8${details}`);
-    await page.getByRole('button', { name: 'Add Recipient' }).click();
-  }
-  await field.fill('1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu');
 }
 
 /** Opens a wallet that no service knows. */

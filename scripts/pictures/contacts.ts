@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { pushPage } from '../../e2e/wallets';
+import { appOf, pushPage } from '../../e2e/wallets';
 import type { Screen } from './screens';
 
 const photo = 'assets/img/contact-placeholder.svg';
@@ -46,19 +46,10 @@ export const CONTACTS: Screen[] = [
   },
 ];
 
-interface App {
-  profile: { persistence: { setAddressBook(network: string, book: object): Promise<void> } };
-}
-
 async function openBook(page: Page, book: object = BOOK): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
-  await page.evaluate(
-    (book) =>
-      ng
-        .getComponent<App>(document.querySelector('app-root'))
-        .profile.persistence.setAddressBook('livenet', book),
-    book,
-  );
+  const app = await appOf(page);
+  await app.evaluate(({ persistence }, book) => persistence.setAddressBook('livenet', book), book);
   await pushPage(page, 'AddressbookPage');
   await page.locator('page-addressbook').waitFor();
 }

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import axe from 'axe-core';
 
 /** What is hard to read, to hit or to name on the screen as it stands. */
 export async function findFaults(page: Page): Promise<string[]> {
@@ -9,6 +10,28 @@ export async function findFaults(page: Page): Promise<string[]> {
     )
     .map((line) => `no name: ${line.trim()}`);
   return [...(await page.evaluate(findInPage)), ...unnamed];
+}
+
+/** What people can't use by keys or hear read aloud. It doesn't depend on the view. */
+export async function findBarriers(page: Page): Promise<string[]> {
+  await page.evaluate(axe.source);
+  const { violations } = await page.evaluate(() =>
+    (window as unknown as { axe: typeof axe }).axe.run({
+      runOnly: ['wcag2a', 'wcag21a'],
+      resultTypes: ['violations'],
+      // Both take the icon of a named button for more than a picture.
+      rules: {
+        'label-content-name-mismatch': { enabled: false },
+        'role-img-alt': { enabled: false },
+      },
+    }),
+  );
+  return violations.flatMap(({ id, nodes }) =>
+    nodes
+      // Browsers let keys scroll the page itself.
+      .filter(({ html }) => !html.includes('class="inner-scroll'))
+      .map(({ any, target }) => `${id}: ${target.join(' ')}: ${any[0]?.message}`),
+  );
 }
 
 /** Runs in the page, so it can use nothing from outside. */
@@ -88,6 +111,23 @@ function findInPage(): string[] {
     if (contrast < (isLarge ? 3 : 4.5)) faults.add(`contrast ${contrast.toFixed(1)}: ${text}`);
   }
 
+  /** An amount that lacks a figure reads as another amount. */
+  function checkWhole(node: Text): void {
+    if (!/(^|\s|\()\p{Sc}?\d[\d.,]*[.,]\d/u.test(node.data)) return;
+    // Whoever draws a line aside is after the buttons beneath it.
+    if (node.parentElement?.closest('.item-sliding-active-slide')) return;
+    const range = document.createRange();
+    range.selectNodeContents(node);
+    const text = range.getBoundingClientRect();
+    for (let box: Element | null = node.parentElement; box; box = around(box)) {
+      const { overflowX } = getComputedStyle(box);
+      if (overflowX === 'auto' || overflowX === 'scroll') return;
+      if (overflowX === 'visible') continue;
+      const { left, right } = box.getBoundingClientRect();
+      if (text.left < left - 1 || text.right > right + 1) faults.add(`cut: ${node.data.trim()}`);
+    }
+  }
+
   function checkSize(element: Element): void {
     // A link within a sentence is as high as its line.
     if (element.matches('p a') || isDisabled(element)) return;
@@ -112,6 +152,7 @@ function findInPage(): string[] {
         if (!(child instanceof Text) || !child.data.trim()) continue;
         // The text of a button lies in a slot, on the ground of that.
         checkText(child.assignedSlot ?? element, child.data.trim());
+        checkWhole(child);
       }
     }
   }

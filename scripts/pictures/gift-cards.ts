@@ -7,6 +7,7 @@ import { showWallets } from './home';
 import type { Screen } from './screens';
 
 const HOUR = 3_600_000;
+const WALLET = { name: 'Savings', amount: '0.25', value: '24,210.38' };
 const TERMS =
   'Terms and Conditions\n• Can be spent in all shops and at books.example.com/cards. • Is not exchanged for cash.';
 
@@ -91,35 +92,6 @@ async function start(page: Page, catalogue: object = CATALOGUE): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
 }
 
-/** Keeps cards as if they had been bought. */
-async function own(page: Page, cards: GiftCard[]): Promise<void> {
-  await showWallets(page, [{ name: 'Savings', amount: '0.25', value: '24,210.38' }]);
-  await page.locator('gift-cards').evaluate(async (element, cards) => {
-    const { giftCards } = ng.getComponent<{
-      giftCards: { saveGiftCard(card: GiftCard): Promise<void> };
-    }>(element);
-    for (const card of cards) await giftCards.saveGiftCard(card);
-  }, cards);
-  await page.waitForTimeout(500);
-}
-
-const OWNED = [
-  card('books', { date: Date.now() - 2 * HOUR }),
-  card('books', { date: Date.now() - 900 * HOUR, amount: 25 }),
-  card('books', { date: Date.now() - 9000 * HOUR, amount: 100, archived: true }),
-  card('games', { claimCode: undefined, claimLink: 'https://games.example.com/c' }),
-  card('tools', { amount: 1250 }),
-];
-
-const home = (name: string, cards: GiftCard[]): Screen => ({
-  name: `gift-cards-home-${name}`,
-  height: 1300,
-  open: async (page) => {
-    await start(page);
-    await own(page, cards);
-  },
-});
-
 const details = (name: string, shown: GiftCard, height = 1000): Screen => ({
   name: `gift-cards-card-${name}`,
   height,
@@ -143,38 +115,16 @@ const buy = (name: string, brand: string): Screen => ({
   },
 });
 
-const confirm = (name: string, cardName: string, isReady: boolean): Screen => ({
-  name: `gift-cards-confirm-${name}`,
-  height: 1000,
-  open: async (page) => {
-    await start(page);
-    await showWallets(page, [{ name: 'Savings', amount: '0.25', value: '24,210.38' }]);
-    await pushPage(page, 'ConfirmCardPurchasePage', { cardName, amount: 50, currency: 'USD' });
-    await page.locator('wallet-selector.open').waitFor();
-    await page.keyboard.press('Escape');
-    await page.locator('wallet-selector').waitFor({ state: 'detached' });
-    if (!isReady) return;
-    await page.locator('confirm-card-purchase-page').evaluate((element) => {
-      const page = ng.getComponent<Confirm>(element);
-      page.rates.rates.btc = new Map([['USD', 96_841.5]]);
-      page.rates.ratesAvailable.btc = true;
-      page.wallet = page.wallets[0];
-      const txp = { coin: 'btc', amount: 52_371, fee: 1_130 };
-      page.purchase.set({ txp, totalDiscount: 2.5, invoiceFee: 740 });
-    });
-  },
-});
-
-interface Confirm {
-  rates: { rates: { btc: Map<string, number> }; ratesAvailable: { btc: boolean } };
-  wallet: object;
-  wallets: object[];
-  purchase: { set(purchase: object): void };
-}
-
 export const GIFT_CARDS: Screen[] = [
-  home('none', []),
-  home('owned', OWNED),
+  {
+    name: 'gift-cards-home-none',
+    height: 1300,
+    open: async (page) => {
+      await start(page);
+      await showWallets(page, [WALLET]);
+      await page.locator('gift-cards').waitFor();
+    },
+  },
   {
     name: 'gift-cards-catalogue',
     height: 1000,
@@ -197,42 +147,24 @@ export const GIFT_CARDS: Screen[] = [
     },
   },
   buy('fixed', 'Corner Books'),
-  buy('range', 'Morning Coffee'),
   buy('print', 'Garden Tools'),
-  confirm('choose', 'tools', false),
-  confirm('ready', 'books', true),
-  details('code', card('books', { pin: '4821' })),
+  {
+    name: 'gift-cards-confirm-choose',
+    height: 1000,
+    open: async (page) => {
+      await start(page);
+      await showWallets(page, [WALLET]);
+      const params = { cardName: 'tools', amount: 50, currency: 'USD' };
+      await pushPage(page, 'ConfirmCardPurchasePage', params);
+      await page.locator('wallet-selector.open').waitFor();
+      await page.keyboard.press('Escape');
+      await page.locator('wallet-selector').waitFor({ state: 'detached' });
+    },
+  },
   details('barcode', card('film', { claimCode: '6035710429981164027735' })),
   details(
     'link',
     card('games', { claimCode: undefined, claimLink: 'https://games.example.com/c' }),
   ),
   details('pending', card('coffee', { claimCode: undefined, status: 'FAILURE' })),
-  {
-    name: 'gift-cards-purchased',
-    open: async (page) => {
-      await start(page);
-      await own(page, OWNED);
-      await pushPage(page, 'PurchasedCardsPage', { cardName: 'books' });
-      await page.locator('purchased-cards-page card-list-item').first().waitFor();
-    },
-  },
-  {
-    name: 'gift-cards-settings',
-    open: async (page) => {
-      await start(page);
-      await own(page, OWNED);
-      await pushPage(page, 'GiftCardsSettingsPage');
-      await page.locator('gift-cards-settings-page card-list-item').first().waitFor();
-    },
-  },
-  {
-    name: 'gift-cards-settings-brand',
-    open: async (page) => {
-      await start(page);
-      await own(page, OWNED);
-      await pushPage(page, 'GiftCardSettingsPage', { cardName: 'books' });
-      await page.locator('gift-card-settings-page card-list-item').first().waitFor();
-    },
-  },
 ];

@@ -1,5 +1,13 @@
 import type { Page } from '@playwright/test';
-import type {} from '../../e2e/test';
+import { appOf } from '../../e2e/wallets';
+import type { PaymentPreview } from '../../src/components/clipboard-card/clipboard-card';
+import type { Profile } from '../../src/models/profile';
+import type { Wallet, WalletGroup } from '../../src/models/wallet';
+import type { HomePage } from '../../src/pages/home/home.page';
+import type { FeedbackCardPage } from '../../src/pages/includes/feedback-card/feedback-card';
+import type { SurveyCardPage } from '../../src/pages/includes/survey-card/survey-card';
+import type { IncomingDataType } from '../../src/providers/incoming-data/incoming-data.provider';
+import type { ServerMessage } from '../../src/providers/wallet-refresh/wallet-refresh.provider';
 import type { Screen } from './screens';
 
 /** What the pictures change of a wallet. */
@@ -31,6 +39,17 @@ const LONG_NAME = 'Savings of the whole family for the house by the lake';
 
 export const HOME: Screen[] = [
   { name: 'home-first', open: (page) => showWallets(page, []) },
+  {
+    name: 'home-lost',
+    open: async (page) => {
+      await showWallets(page, []);
+      await changePage(page, (home) => {
+        const { profile } = home['profile'];
+        const stored = { ...profile, lostKeys: ['a'] };
+        home['profile'].profile = (profile.constructor as typeof Profile).fromObj(stored);
+      });
+    },
+  },
   {
     name: 'home-new',
     open: (page) =>
@@ -110,7 +129,7 @@ export const HOME: Screen[] = [
     name: 'home-refresh',
     open: async (page) => {
       await showWallets(page, [NVX, BTC]);
-      await changePage(page, `page.loading.set(true)`);
+      await changePage(page, (home) => home.loading.set(true));
     },
   },
   {
@@ -138,21 +157,22 @@ export const HOME: Screen[] = [
     name: 'home-denied',
     open: async (page) => {
       await showWallets(page, [{ ...NVX, fields: { cachedStatus: undefined } }]);
-      await changePage(page, `page.refresh.refused.set(true)`);
+      await changePage(page, (home) => home['refresh']['refused'].set(true));
     },
   },
   {
     name: 'home-cards',
     open: async (page) => {
       await showWallets(page, [NVX]);
-      await changePage(
-        page,
-        `page.ethLiveCard().setShowEthLiveCard(true);
-        ng.getComponent(document.querySelector('page-survey-card')).setShowSurveyCard(true);
-        const feedback = ng.getComponent(document.querySelector('page-feedback-card'));
+      await changePage(page, (home) => home['ethLiveCard']().setShowEthLiveCard(true));
+      await page
+        .locator('page-survey-card')
+        .evaluate((element) => ng.getComponent<SurveyCardPage>(element).setShowSurveyCard(true));
+      await page.locator('page-feedback-card').evaluate((element) => {
+        const feedback = ng.getComponent<FeedbackCardPage>(element);
         feedback.setShowRateCard(true);
-        feedback.setScore(3)`,
-      );
+        feedback.setScore(3);
+      });
     },
     height: 1600,
   },
@@ -160,29 +180,35 @@ export const HOME: Screen[] = [
     name: 'home-prices',
     open: async (page) => {
       await showWallets(page, [NVX]);
-      await changePage(page, `page.showPriceChart.set(true)`);
+      await changePage(page, (home) => home.showPriceChart.set(true));
       await page.locator('price-card').waitFor();
-      await changePage(
-        page,
-        `for (const { historicalRates } of page.priceCard().coins) {
+      await changePage(page, (home) => {
+        for (const { historicalRates } of home['priceCard']()!.coins) {
           const rates = [91200, 90100, 92800, 92300, 95100, 94200, 96841.5];
           historicalRates.set(rates.map((rate) => ({ rate, ts: Date.now() })));
-        }`,
-      );
+        }
+      });
     },
   },
-  ...Object.entries({
-    loading: `undefined`,
-    request: `{ amount: 123456, coin: 'btc', host: 'shop.example.org', verified: true }`,
-    invoice: `{ amount: 4.5, coin: 'USD', isFiat: true, host: 'A very long name of a shop', verified: false }`,
-    failed: `{ error: 'This invoice is no longer accepting payments' }`,
+  ...Object.entries<object | undefined>({
+    loading: undefined,
+    request: { amount: 123456, coin: 'btc', host: 'shop.example.org', verified: true },
+    invoice: {
+      ...{ amount: 4.5, coin: 'USD', isFiat: true },
+      ...{ host: 'A very long name of a shop', verified: false },
+    },
+    failed: { error: 'This invoice is no longer accepting payments' },
   }).map(([name, details]) => ({
     name: `home-clipboard-${name}`,
     open: (page: Page) => showClipboard(page, 'PayPro', 'Payment URL', details),
   })),
   {
     name: 'home-clipboard-uri',
-    open: (page) => showClipboard(page, 'BitcoinUri', 'Bitcoin URI'),
+    open: async (page) => {
+      await showClipboard(page, 'BitcoinUri', 'Bitcoin URI');
+      // Without a total above it.
+      await showWallets(page, [{ ...NVX, fields: { cachedStatus: undefined } }]);
+    },
   },
   ...Object.entries({
     url: 'https://example.org/a/long/way/to/the/page/that/was/scanned?with=parameters',
@@ -195,7 +221,9 @@ export const HOME: Screen[] = [
       await showWallets(page, [NVX]);
       await changePage(
         page,
-        `page.clipboard.incomingData.redir('${text}', { activePage: 'ScanPage' })`,
+        (home, text) =>
+          void home['clipboard']['incomingData'].redir(text, { activePage: 'ScanPage' }),
+        text,
       );
       await page.locator('incoming-data-menu.open').waitFor();
     },
@@ -205,19 +233,22 @@ export const HOME: Screen[] = [
 /** As if this had been copied elsewhere. A browser keeps its clipboard to itself. */
 async function showClipboard(
   page: Page,
-  type: string,
+  type: IncomingDataType,
   title: string,
-  details = 'undefined',
+  details?: object,
 ): Promise<void> {
   await showWallets(page, [NVX]);
   await changePage(
     page,
-    `const { clipboard } = page;
-    const data = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA?amount=0.5';
-    clipboard.validDataFromClipboard.set({ data, type: '${type}', title: '${title}' });
-    clipboard.payProDetailsData.set(${details});
-    clipboard.countDown.paymentTimeControl(Date.now() + 872_000);
-    clipboard.slideDown.set(true)`,
+    (home, [type, title, details]) => {
+      const clipboard = home['clipboard'];
+      const data = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA?amount=0.5';
+      clipboard.validDataFromClipboard.set({ data, type, title });
+      clipboard.payProDetailsData.set(details as PaymentPreview | undefined);
+      clipboard['countDown'].paymentTimeControl(Date.now() + 872_000);
+      clipboard.slideDown.set(true);
+    },
+    [type, title, details] as const,
   );
 }
 
@@ -225,8 +256,8 @@ async function showClipboard(
 export async function showWallets(page: Page, wallets: Facts[]): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await page.locator('page-home').waitFor();
-  await page.evaluate((wallets) => {
-    const { persistence, profile } = ng.getComponent<Home>(document.querySelector('page-home'));
+  const app = await appOf(page);
+  await app.evaluate(({ persistence, profile }, wallets) => {
     persistence.getEthLiveCardFlag = () => Promise.resolve(true);
     const list = wallets.map(({ fields, amount, value, incomplete, ...wallet }, index) => {
       const { coin = 'btc', keyId = 'Key 1', m = 1, n = 1, network = 'livenet' } = wallet;
@@ -234,6 +265,7 @@ export async function showWallets(page: Page, wallets: Facts[]): Promise<void> {
         ...{ id: String(index), coin, keyId, network, name: wallet.name, credentials: { m, n } },
         canAddNewAccount: true,
         isComplete: () => !incomplete,
+        serviceTime: () => Date.now(),
         cachedStatus: {
           totalBalanceStr: `${amount} ${coin.toUpperCase()}`,
           availableBalanceSat: amount === '0.00' ? 0 : 1,
@@ -243,25 +275,28 @@ export async function showWallets(page: Page, wallets: Facts[]): Promise<void> {
         ...fields,
       };
     });
-    profile.getWallets = () => list;
-    profile.getWalletGroup = (name) => ({ name });
+    profile.getWallets = () => list as object[] as Wallet[];
+    profile.getWalletGroup = (name) => ({ name }) as WalletGroup;
   }, wallets);
-  await changePage(page, `page.ionViewWillEnter()`);
+  await changePage(page, (home) => home.ionViewWillEnter());
 }
 
-interface Home {
-  persistence: { getEthLiveCardFlag(): Promise<boolean> };
-  profile: { getWallets(): object[]; getWalletGroup(keyId: string): object };
+function showMessage(page: Page, message: Partial<ServerMessage>): Promise<void> {
+  return changePage(
+    page,
+    (home, message) => home['refresh']['messages'].set([message as ServerMessage]),
+    message,
+  );
 }
 
-function showMessage(page: Page, message: object): Promise<void> {
-  return changePage(page, `page.refresh.messages.set([${JSON.stringify(message)}])`);
-}
-
-/** Runs a line on the home page's component. */
-function changePage(page: Page, change: string): Promise<void> {
-  return page.evaluate(`{
-    const page = ng.getComponent(document.querySelector('page-home'));
-    ${change};
-  }`);
+/** Runs a function on the home page's component. */
+async function changePage<Arg>(
+  page: Page,
+  change: (home: HomePage, arg: Arg) => unknown,
+  arg?: Arg,
+): Promise<void> {
+  const home = await page
+    .locator('page-home')
+    .evaluateHandle((element) => ng.getComponent<HomePage>(element));
+  await home.evaluate(change as never, arg);
 }

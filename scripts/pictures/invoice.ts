@@ -1,7 +1,10 @@
 import type { Page } from '@playwright/test';
 import { Phone } from '../../e2e/phone';
 import { pushPage } from '../../e2e/wallets';
+import type { Wallet } from '../../src/models/wallet';
+import type { ConfirmInvoicePage } from '../../src/pages/integrations/invoice/confirm-invoice/confirm-invoice.page';
 import type { Invoice } from '../../src/providers/invoice/invoice.provider';
+import { setRates } from './rates';
 import type { Screen } from './screens';
 
 const RATES = { btc: 96_841.5, bch: 512.4, eth: 3_306.17 };
@@ -70,29 +73,15 @@ async function openInvoice(page: Page, facts: Partial<Invoice>, wallet?: object)
   await page.getByRole('button', { name: 'GOT IT' }).waitFor();
   if (!wallet) return;
   await page.getByRole('button', { name: 'GOT IT' }).click();
-  await page.locator('confirm-invoice-page').evaluate(
-    (element, { rates, wallet }) => {
-      const page = ng.getComponent<ConfirmInvoice>(element);
-      for (const [coin, rate] of Object.entries(rates)) {
-        page.rate.rates[coin] = new Map([
-          ['USD', rate],
-          ['JPY', rate * 150],
-        ]);
-        page.rate.ratesAvailable[coin] = true;
-      }
-      page.onWalletSelect({
-        id: 'w',
-        name: 'Savings',
-        network: 'livenet',
-        credentials: { sharedEncryptingKey: 'x' },
-        ...wallet,
-      });
-    },
-    { rates: RATES, wallet },
-  );
-}
-
-interface ConfirmInvoice {
-  rate: { rates: Record<string, Map<string, number>>; ratesAvailable: Record<string, boolean> };
-  onWalletSelect(wallet: object): void;
+  await setRates(page, RATES);
+  await page.locator('confirm-invoice-page').evaluate((element, wallet) => {
+    const page = ng.getComponent<ConfirmInvoicePage>(element);
+    void page.onWalletSelect({
+      id: 'w',
+      name: 'Savings',
+      network: 'livenet',
+      credentials: { sharedEncryptingKey: 'x' },
+      ...wallet,
+    } as Wallet);
+  }, wallet);
 }

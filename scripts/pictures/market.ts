@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import fastify from 'fastify';
 import { push } from '../../e2e/app';
+import type { TopcoinsPage } from '../../src/pages/trader/topcoins/topcoins.page';
 import { addRateRoutes } from '../../services/rates/routes';
 import { addTradingRoutes } from '../../services/trading-service/routes';
 import type { Screen } from './screens';
@@ -59,7 +60,23 @@ const WITH_SERVICE: Screen[] = [
       await page.locator('page-instructions').waitFor();
     },
   },
+  {
+    name: 'market-opening',
+    open: async (page) => {
+      await page.route('**/GetValidCalculators', () => undefined);
+      await page.reload();
+      await lines(page).nth(2).click();
+      await market(page).locator('ion-item ion-spinner').waitFor();
+    },
+  },
   { name: 'market-currency', open: (page) => openCurrencies(page) },
+  {
+    name: 'market-currency-none',
+    open: async (page) => {
+      await openCurrencies(page);
+      await page.getByRole('searchbox').fill('none of these');
+    },
+  },
   {
     name: 'market-statistics',
     open: async (page) => {
@@ -71,11 +88,11 @@ const WITH_SERVICE: Screen[] = [
   {
     name: 'market-old',
     open: async (page) => {
-      await page.evaluate(`{
-        const page = ng.getComponent(document.querySelector('page-topcoins'));
+      await market(page).evaluate((element) => {
+        const page = ng.getComponent<TopcoinsPage>(element);
         page.ionViewWillLeave();
-        page.unreachable.set(true);
-      }`);
+        page['unreachable'].set(true);
+      });
     },
   },
 ];
@@ -143,10 +160,9 @@ async function chooseCurrency(page: Page, isoCode: string): Promise<void> {
 }
 
 async function showFavorites(page: Page): Promise<void> {
-  await page.evaluate(`{
-    const page = ng.getComponent(document.querySelector('page-topcoins'));
-    page.showInstruction = false;
-  }`);
+  await market(page).evaluate((element) => {
+    ng.getComponent<TopcoinsPage>(element)['showInstruction'] = false;
+  });
   await page.waitForTimeout(600);
   await market(page).getByRole('button', { name: 'Favorites' }).click();
 }

@@ -1,8 +1,10 @@
 import type { Page } from '@playwright/test';
-import { Phone } from '../../e2e/phone';
 import { pushPage } from '../../e2e/wallets';
 import type { PageParams } from '../../src/pages/registry';
-import type { MultiRecipientItem } from '../../src/pages/send/payment';
+import type { Wallet } from '../../src/models/wallet';
+import type { ConfirmPage } from '../../src/pages/send/confirm/confirm.page';
+import type { DryRun } from '../../src/pages/send/confirm/payment-record';
+import { setRates } from './rates';
 import type { Screen } from './screens';
 
 const ADDRESS = {
@@ -27,7 +29,7 @@ interface Facts {
   /** Fields of the wallet that pays. Null for none. */
   wallet?: object | null;
   /** What the service makes of the payment. Null while it is asked. */
-  dryRun?: { fee: number; feeRatePerStr: string; feeTooHigh?: boolean } | null;
+  dryRun?: { fee: number; feeRatePerStr: string } | null;
   /** Fields of the payment that are found out later. */
   tx?: object;
   toBalance?: string;
@@ -57,34 +59,14 @@ const request = (expires: string): Params => ({
   },
 });
 
-const recipients: MultiRecipientItem[] = ['0.50', '1,200.25', '13.00'].map((amountToShow, i) => ({
-  toAddress: ADDRESS.bch,
-  addressToShow: `bitcoincash:${ADDRESS.bch}`,
-  amountToShow,
-  altAmountStr: i ? `${i},123.45 USD` : undefined,
-  recipientType: 'address',
-}));
-
-const SEVERAL: Params = {
-  coin: 'bch',
-  network: 'livenet',
-  toAddress: undefined,
-  fromMultiSend: true,
-  recipientType: 'multi',
-  totalAmount: 121_375_000_000,
-  recipients,
-};
-
 /** The last look at a payment, and the choice of its fee. */
 export const PAY: Screen[] = [
-  payment('address', { coin: 'btc', amount: 123_456 }),
   payment('contact', { coin: 'nvx', amount: 5e10, recipientType: 'contact', name: 'Ann' }),
   payment(
     'wallet',
     { coin: 'btc', amount: 2_500_000, recipientType: 'wallet', name: 'Holidays' },
     { toBalance: '0.75 BTC' },
   ),
-  payment('several', SEVERAL, {}, (page) => page.getByText('Multiple recipients').click()),
   payment('request', request(IN_TIME), {
     tx: { paypro: { ...request(IN_TIME).paypro, host: 'shop.example.com:8443' } },
   }),
@@ -96,47 +78,28 @@ export const PAY: Screen[] = [
     { ...request(IN_TIME), requiredFeeRate: 20 },
     { merchantFeeLabel: 'This payment requires a miner fee of:' },
   ),
-  payment('max', { coin: 'nvx', useSendMax: true }, { tx: { amount: '1234567891234567' } }),
   payment('waiting', { coin: 'btc', amount: 123_456 }, { dryRun: null }),
   payment('no-wallet', { coin: 'eth', amount: '70000000000000000' }, { wallet: null }),
-  payment(
-    'fee-too-high',
-    { coin: 'btc', amount: 9_000 },
-    { dryRun: { fee: 4512, feeRatePerStr: '33.39%', feeTooHigh: true } },
-  ),
   payment(
     'testnet',
     { coin: 'eth', network: 'testnet', amount: '1234567890123456789012', name: LONG },
     { wallet: { name: LONG, network: 'testnet' }, dryRun: { fee: 168e12, feeRatePerStr: '0.00%' } },
   ),
-  payment('too-much', { coin: 'btc', amount: 5e12 }, { dryRun: null }, (page) =>
-    page.locator('page-confirm').evaluate((element) => {
-      ng.getComponent<Confirm>(element).showInsufficientFundsInfoSheet();
-    }),
-  ),
-  payment('fee', { coin: 'btc', amount: 1e6 }, {}, (page) => chooseFee(page)),
   payment('fee-levels', { coin: 'btc', amount: 1e6 }, {}, (page) => chooseFee(page, 'Economy')),
   payment('fee-low', { coin: 'btc', amount: 1e6 }, {}, (page) => chooseFee(page, 'Custom', '0.5')),
-  payment('fee-none', { coin: 'btc', amount: 1e6 }, {}, (page) => chooseFee(page, 'Custom', '0')),
-  {
-    name: 'pay-phone',
-    open: async (page) => {
-      await new Phone(page).connect();
-      await page.goto('/?ionic:animated=false');
-      await openConfirm(page, { coin: 'btc', amount: 123_456 });
-    },
-  },
 ];
 
 async function chooseFee(page: Page, level?: string, rate = ''): Promise<void> {
   await page.locator('page-confirm').evaluate((element) => {
-    const levels = ['urgent', 'priority', 'normal', 'economy', 'superEconomy'].map((level, i) => ({
+    const names = ['urgent', 'priority', 'normal', 'economy', 'superEconomy'] as const;
+    const levels = names.map((level, i) => ({
       level,
       feePerKb: 30_000 - 6_000 * i,
       nbBlocks: [1, 2, 3, 6, 24][i],
     }));
-    const { feeProvider } = ng.getComponent<Confirm>(element);
-    feeProvider.cache = { coin: 'btc', updateTs: Date.now(), data: { livenet: levels } };
+    const feeProvider = ng.getComponent<ConfirmPage>(element)['fees']['feeProvider'];
+    const data = { livenet: levels, testnet: levels };
+    feeProvider['cache'] = { coin: 'btc', updateTs: Date.now(), data };
   });
   await page.getByText('Miner fee').click();
   const select = page.locator('page-choose-fee-level ion-select');
@@ -166,37 +129,21 @@ async function openConfirm(
     cachedStatus: { totalBalanceStr: `1,234.50 ${coin.toUpperCase()}` },
     ...wallet,
   };
+  await setRates(page, { [coin]: RATES[coin] });
   await page.locator('page-confirm').evaluate(
-    (element, { rate, payer, dryRun, tx, toBalance, merchantFeeLabel, address }) => {
-      const page = ng.getComponent<Confirm>(element);
-      const { rates, ratesAvailable } = page.txFormat.rate;
-      const { coin } = page.tx();
-      rates[coin] = new Map([['USD', rate]]);
-      ratesAvailable[coin] = true;
-      Object.assign(page.tx(), tx);
+    (element, { payer, dryRun, tx, toBalance, merchantFeeLabel, address }) => {
+      const page = ng.getComponent<ConfirmPage>(element);
+      const payment = Object.assign(page.tx()!, tx);
       if (!payer) return;
-      page.wallet = payer;
+      page.wallet = { ...payer, serviceTime: () => Date.now() } as object as Wallet;
       page.fromAddress.set(address);
-      if (page.tx().paypro) page.countDown.paymentTimeControl(page.paypro()?.expires);
-      page.merchantFeeLabel.set(merchantFeeLabel);
-      if (toBalance) page.toWallet.set({ cachedStatus: { totalBalanceStr: toBalance } });
-      if (dryRun) page.tx().txp = { w: dryRun };
+      const expires = payment.paypro && page.paypro()?.expires;
+      if (expires) page['countDown'].paymentTimeControl(expires);
+      page.merchantFeeLabel.set(merchantFeeLabel ?? '');
+      if (toBalance)
+        page['toWallet'].set({ cachedStatus: { totalBalanceStr: toBalance } } as Wallet);
+      if (dryRun) payment.txp = { w: dryRun as DryRun };
     },
-    { rate: RATES[coin], payer, dryRun, ...facts, address: OWN_ADDRESS[coin] },
+    { payer, dryRun, ...facts, address: OWN_ADDRESS[coin] },
   );
-}
-
-interface Confirm {
-  wallet: object;
-  feeProvider: { cache: object };
-  countDown: { paymentTimeControl(expires?: string): void };
-  fromAddress: { set(address: string): void };
-  merchantFeeLabel: { set(text?: string): void };
-  showInsufficientFundsInfoSheet(): void;
-  paypro(): { expires?: string } | undefined;
-  toWallet: { set(wallet: object): void };
-  tx(): { coin: string; paypro?: object; txp: object };
-  txFormat: {
-    rate: { rates: Record<string, Map<string, number>>; ratesAvailable: Record<string, boolean> };
-  };
 }

@@ -1,8 +1,9 @@
 import type { Page } from '@playwright/test';
-import { pushPage } from '../../e2e/wallets';
+import { appOf, pushPage } from '../../e2e/wallets';
+import { webPage } from '../../services/web-page';
+import type { SessionLogPage } from '../../src/pages/settings/about/session-log/session-log.page';
 import type { PageName, PageParams } from '../../src/pages/registry';
-import type { LanguageProvider } from '../../src/providers/language/language.provider';
-import type { Logger } from '../../src/providers/logger/logger';
+import { playDevice } from './device';
 import type { Screen } from './screens';
 
 const PAGES = [
@@ -38,10 +39,18 @@ export const PREFERENCES: Screen[] = [
     },
   },
   {
-    name: 'preferences-currency-loading',
+    name: 'preferences-currency-none',
     open: async (page) => {
       await openPage(page, 'AltCurrencyPage');
       await page.getByRole('searchbox').fill('none of these');
+    },
+  },
+  {
+    // There, the chat opens above the app.
+    name: 'preferences-chat-iphone',
+    open: async (page) => {
+      await playDevice(page, { isIOS: true });
+      await openPage(page, 'LiveChatPage');
     },
   },
   {
@@ -57,7 +66,7 @@ export const PREFERENCES: Screen[] = [
     open: async (page) => {
       await openPage(page, 'SessionLogPage');
       await page.locator('page-session-log').evaluate((element) => {
-        ng.getComponent<{ filteredLogs: { set(logs: []): void } }>(element).filteredLogs.set([]);
+        ng.getComponent<SessionLogPage>(element)['filteredLogs'].set([]);
       });
     },
   },
@@ -67,12 +76,6 @@ export const PREFERENCES: Screen[] = [
   })),
 ];
 
-interface App {
-  logger: Logger;
-  platformProvider: { isPhoneShell: boolean };
-  app: { language: LanguageProvider };
-}
-
 async function openPage<N extends PageName>(
   page: Page,
   name: N,
@@ -81,14 +84,13 @@ async function openPage<N extends PageName>(
 ): Promise<void> {
   await page.route('**/api/rates*', (route) => route.fulfill({ json: RATES }));
   await page.route('**/getFeeLevels', (route) => route.fulfill({ json: FEES }));
-  await page.route('**/chat', (route) => route.fulfill({ body: 'Chat' }));
+  const chat = webPage('Support chat', '<p>Nobody answers here.</p>');
+  await page.route('**/chat', (route) => route.fulfill({ contentType: 'text/html', body: chat }));
   await page.getByRole('tab').nth(1).click();
   await page.locator('page-home').waitFor();
-  await page.evaluate((language) => {
-    const app = ng.getComponent<App>(document.querySelector('app-root'));
-    app.platformProvider.isPhoneShell = true;
-    app.app.language.set(language);
-  }, language);
+  await playDevice(page, { isPhoneShell: true });
+  const app = await appOf(page);
+  await app.evaluate(({ language }, code) => language.set(code), language);
   await pushPage(page, name, params);
   await page.waitForTimeout(1000);
 }

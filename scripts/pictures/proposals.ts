@@ -1,5 +1,8 @@
 import type { Page } from '@playwright/test';
-import type {} from '../../e2e/test';
+import { openModal } from '../../e2e/app';
+import { appOf, pushPage } from '../../e2e/wallets';
+import type { PendingTxp } from '../../src/models/wallet';
+import type { TxpDetailsPage } from '../../src/pages/txp-details/txp-details.page';
 import type { Screen } from './screens';
 
 const NOW = Math.floor(Date.now() / 1000);
@@ -56,7 +59,6 @@ const RECIPIENTS = Array.from({ length: 4 }, (_, i) => ({
 }));
 
 export const PROPOSALS: Screen[] = [
-  details('pending', TXP),
   details('alone', {
     ...TXP,
     wallet: { ...WALLET, credentials: { n: 1, velkerId: 'me' } },
@@ -70,34 +72,7 @@ export const PROPOSALS: Screen[] = [
     canBeRemoved: true,
     actions: [vote('accept', 'Me', 4)],
   }),
-  details('accepted', {
-    ...TXP,
-    ...VOTED,
-    status: 'accepted',
-    actions: [...TXP.actions, vote('accept', 'Me', 1)],
-  }),
-  details('rejected', {
-    ...TXP,
-    ...VOTED,
-    status: 'rejected',
-    actions: [...TXP.actions, vote('reject', 'Cid', 2), vote('reject', 'Me', 1)],
-  }),
   details('sent', { ...TXP, ...VOTED, status: 'broadcasted', hasUnconfirmedInputs: true }),
-  details('removed', TXP, `page.txp.update((txp) => ({ ...txp, removed: true }))`),
-  details(
-    'request',
-    TXP,
-    `const expires = new Date(Date.now() + 847e3).toISOString();
-    page.txp.update((txp) => ({ ...txp, paypro: { expires, memo: 'Order 1234 of the sailmaker' } }));
-    page.countDown.paymentTimeControl(expires)`,
-  ),
-  details(
-    'expired',
-    TXP,
-    `const expires = new Date(Date.now() - 847e3).toISOString();
-    page.txp.update((txp) => ({ ...txp, paypro: { expires, memo: 'Order 1234 of the sailmaker' } }));
-    page.countDown.paymentTimeControl(expires)`,
-  ),
   {
     name: 'proposal-recipients',
     open: async (page) => {
@@ -118,59 +93,42 @@ export const PROPOSALS: Screen[] = [
     actions: [vote('accept', 'Anneliese Katharina von Hohenberg-Waldau', 5)],
   }),
   {
-    name: 'proposal-phone',
+    name: 'proposal-expired',
     open: async (page) => {
-      await playPhone(page);
       await openDetails(page, TXP);
+      await page.locator('page-txp-details').evaluate((element) => {
+        const page = ng.getComponent<TxpDetailsPage>(element);
+        page['wallet'].serviceTime = () => Date.now();
+        const paypro = {
+          expires: new Date(Date.now() - 847_000).toISOString(),
+          payProUrl: 'https://sails.example/1234',
+          memo: 'Order 1234 of the sailmaker',
+        };
+        page['txp'].update((txp) => ({ ...txp, paypro }) as typeof txp);
+        page['countDown'].paymentTimeControl(paypro.expires);
+      });
     },
+    height: 1200,
   },
   { name: 'proposals', open: (page) => openList(page) },
-  {
-    name: 'proposals-selected',
-    open: async (page) => {
-      await openList(page);
-      await page.getByRole('button', { name: 'Select several' }).first().click();
-      await page.getByRole('checkbox').first().click();
-    },
-  },
 ];
 
-function details(name: string, txp: object, change = ''): Screen {
+function details(name: string, txp: object): Screen {
   return {
     name: `proposal-${name}`,
     open: async (page) => {
       await openDetails(page, txp);
-      await page.evaluate(`{
-        const page = ng.getComponent(document.querySelector('page-txp-details'));
+      await page.locator('page-txp-details').evaluate((element) => {
         const values = { alternativeAmountStr: '1,123.45 USD', feeFiatStr: '4.11 USD' };
-        page.txp.update((txp) => ({ ...txp, ...values }));
-        ${change}
-      }`);
+        ng.getComponent<TxpDetailsPage>(element)['txp'].update((txp) => ({ ...txp, ...values }));
+      });
     },
     height: 1200,
   };
 }
 
-/** What the pictures use of the running app. */
-interface App {
-  navigationEvents: { getSelectedTabNav(): { push(name: string): Promise<void> } };
-  platformProvider: { isPhoneShell: boolean };
-  popup: { overlays: { openModal(name: string, params: object): void } };
-  profile: { getTxps(): Promise<object> };
-}
-
-export function playPhone(page: Page): Promise<void> {
-  return page.evaluate(() => {
-    const app = ng.getComponent<App>(document.querySelector('app-root'));
-    app.platformProvider.isPhoneShell = true;
-  });
-}
-
 async function openDetails(page: Page, tx: object): Promise<void> {
-  await page.evaluate((tx) => {
-    const app = ng.getComponent<App>(document.querySelector('app-root'));
-    app.popup.overlays.openModal('TxpDetailsPage', { tx });
-  }, tx);
+  await openModal(page, 'TxpDetailsPage', { tx: tx as PendingTxp });
   await page.locator('page-txp-details ion-title').waitFor();
 }
 
@@ -201,9 +159,9 @@ const LIST = [
 
 async function openList(page: Page): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
-  await page.evaluate(async (txps) => {
-    const app = ng.getComponent<App>(document.querySelector('app-root'));
-    app.profile.getTxps = () => Promise.resolve({ txps });
-    await app.navigationEvents.getSelectedTabNav().push('ProposalsPage');
+  const app = await appOf(page);
+  await app.evaluate(({ profile }, txps) => {
+    profile.getTxps = () => Promise.resolve({ txps: txps as object[] as PendingTxp[], n: 5 });
   }, LIST);
+  await pushPage(page, 'ProposalsPage');
 }

@@ -9,6 +9,7 @@ import { IMPORT } from './import';
 import { INVOICES } from './invoice';
 import { MARKET } from './market';
 import { openModal, push } from '../../e2e/app';
+import type { PageName, PageParams } from '../../src/pages/registry';
 import { NEWS } from './news';
 import { PROPOSALS } from './proposals';
 import { PAY } from './pay';
@@ -25,7 +26,7 @@ import { WALLET } from './wallet';
 import { WALLET_SETTINGS } from './wallet-settings';
 import { WIDGETS } from './widgets';
 
-/** A screen to take pictures of. */
+/** A screen to take pictures of, which no browser test reaches. */
 export interface Screen {
   /** The name of its pictures. Those that begin alike stand together. */
   name: string;
@@ -39,6 +40,14 @@ export interface Screen {
 export const SCREENS: Screen[] = [
   ...MARKET,
   { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
+  {
+    name: 'tabs-late',
+    open: async (page) => {
+      await page.route('**/*.js', (route) => route.abort());
+      await openTab(page, 'Shop');
+      await page.locator('page-late').waitFor();
+    },
+  },
   ...HOME,
   ...EXCHANGE,
   { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
@@ -85,7 +94,11 @@ function openTab(page: Page, name: string): Promise<void> {
   return page.getByRole('tab', { name }).click();
 }
 
-async function showModal(page: Page, name: string, params?: object): Promise<void> {
+async function showModal<N extends PageName>(
+  page: Page,
+  name: N,
+  params?: PageParams<N>,
+): Promise<void> {
   await openModal(page, name, params);
   await page.locator('ion-modal .ion-page').waitFor();
 }
@@ -122,14 +135,4 @@ export async function openPatterns(page: Page, overlay?: string): Promise<void> 
     Object.assign(element, { isOpen: true });
     element.classList.add('open');
   });
-}
-
-/** Changes the class in place, so that one way to a screen serves all its pictures. */
-export async function showTheme(page: Page, theme: string): Promise<void> {
-  await page.evaluate((theme) => {
-    for (const element of document.querySelectorAll('.theme-dark, .theme-light')) {
-      element.classList.remove('theme-dark', 'theme-light');
-      element.classList.add(theme);
-    }
-  }, theme);
 }

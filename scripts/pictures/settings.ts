@@ -1,6 +1,10 @@
 import type { Page } from '@playwright/test';
-import { pushPage } from '../../e2e/wallets';
+import { appOf, pushPage } from '../../e2e/wallets';
+import type { SettingsPage } from '../../src/pages/settings/settings.page';
 import type { PageName, PageParams } from '../../src/pages/registry';
+import type { Wallet, WalletGroup } from '../../src/models/wallet';
+import type { PaymentCard } from '../../src/providers/quenro-card/quenro-card.provider';
+import { playDevice } from './device';
 import type { Screen } from './screens';
 
 /** The settings of the app and of its keys. */
@@ -63,12 +67,6 @@ const WALLETS = [
   ...wallet,
 }));
 
-interface App {
-  keys: object;
-  platformProvider: { isPhoneShell: boolean };
-  profile: object;
-}
-
 async function openPage<N extends PageName>(
   page: Page,
   name: N,
@@ -78,19 +76,15 @@ async function openPage<N extends PageName>(
 ): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await page.locator('page-home').waitFor();
-  await page.evaluate(
-    ([wallets, group]) => {
-      const app = ng.getComponent<App>(document.querySelector('app-root'));
-      app.platformProvider.isPhoneShell = true;
-      Object.assign(app.profile, {
-        getWallets: () => wallets,
-        getWalletsFromGroup: () => wallets,
-        getWalletGroup: () => group,
-      });
-      Object.assign(app.keys, {
-        get: () => ({ mnemonic: 'legal winner thank year wave sausage worth useful yellow' }),
-        mnemonicHasPassphrase: () => false,
-      });
+  await playDevice(page, { isPhoneShell: true });
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ keys, profile }, [wallets, group]) => {
+      profile.getWallets = profile.getWalletsFromGroup = () => wallets as Wallet[];
+      profile.getWalletGroup = () => group as WalletGroup;
+      const mnemonic = 'legal winner thank year wave sausage worth useful yellow';
+      keys.get = () => ({ mnemonic, xPrivKey: '' });
+      keys.mnemonicHasPassphrase = () => false;
     },
     [wallets, group] as const,
   );
@@ -106,24 +100,18 @@ async function openKey(page: Page, group: object = {}, count = 3): Promise<void>
   });
 }
 
-interface SettingsPage {
-  showQuenroCard: { set(shown: boolean): void };
-  quenroCardItems: { set(cards: object[]): void };
-  integrationServices: { set(services: object[]): void };
-}
-
 async function connectServices(page: Page): Promise<void> {
   await page.evaluate(() => {
     const settings = ng.getComponent<SettingsPage>(document.querySelector('page-settings'));
     const icon = 'assets/img/quenro-card/icon-quenro.svg';
-    settings.showQuenroCard.set(true);
-    settings.quenroCardItems.set([
+    settings['showQuenroCard'].set(true);
+    settings['quenroCardItems'].set([
       { id: '1', lastFourDigits: '1234', currencySymbol: '$', balance: 1027.5, updatedOn: 1.75e9 },
       { id: '2', lastFourDigits: '5678', currencySymbol: '$' },
-    ]);
-    settings.integrationServices.set([
-      { name: 'shapeshift', title: 'ShapeShift', icon },
-      { name: 'coinbase', title: 'Coinbase', icon, linked: true },
+    ] as PaymentCard[]);
+    settings['integrationServices'].set([
+      { name: 'shapeshift', title: 'ShapeShift', icon, show: true },
+      { name: 'coinbase', title: 'Coinbase', icon, show: true, linked: true },
     ]);
   });
 }

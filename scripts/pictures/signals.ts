@@ -3,6 +3,7 @@ import { pushPage } from '../../e2e/wallets';
 import { logoOf } from '../../services/trading-service/logos';
 import { priceOfPair, tradingPairs } from '../../services/trading-service/market';
 import { PairSignals } from '../../services/trading-service/signals';
+import type { DatafeedPage } from '../../src/pages/trader/datafeed/datafeed.page';
 import type { Screen } from './screens';
 
 export const SIGNALS: Screen[] = [
@@ -64,6 +65,16 @@ export const SIGNALS: Screen[] = [
       await page.getByRole('button', { name: 'Try again' }).last().waitFor();
     },
   },
+  {
+    name: 'signals-old',
+    open: async (page) => {
+      await openSignals(page, 'BTC');
+      await page.locator('page-datafeed').evaluate((element) => {
+        ng.getComponent<DatafeedPage>(element)['feed']['news'].set('failed');
+      });
+      await page.getByText('This price is old').waitFor();
+    },
+  },
   { name: 'signals-no-pairs', open: (page) => openPage(page, 'NONE') },
 ];
 
@@ -95,7 +106,7 @@ async function openPage(page: Page, coin: string, name: SignalPageName = 'Datafe
 }
 
 /** Pictures are taken without services. This one says at once what it knows, and hangs up. */
-async function startHub(page: Page, coin: string): Promise<void> {
+export async function startHub(page: Page, coin: string): Promise<void> {
   const { Exchange, Symbol } = pairsOf(coin)[0];
   const signals = new PairSignals(priceOfPair(Exchange, Symbol)!);
   await page.route('**/Trader.Web/signalr/**', (route) => {

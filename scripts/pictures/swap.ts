@@ -1,9 +1,12 @@
 import type { Page } from '@playwright/test';
+import type { Txp } from 'wallet-client';
 import { openModal } from '../../e2e/app';
 import { Phone } from '../../e2e/phone';
 import { appOf, pushPage } from '../../e2e/wallets';
 import appInfo from '../../src/assets/appConfig.json' with { type: 'json' };
-import type { ShiftRecord } from '../../src/providers/shapeshift/shapeshift.provider';
+import type { ShapeshiftConfirmPage } from '../../src/pages/integrations/shapeshift/shapeshift-confirm/shapeshift-confirm.page';
+import type { ShapeshiftPage } from '../../src/pages/integrations/shapeshift/shapeshift.page';
+import type { ShiftOffer, ShiftRecord } from '../../src/providers/shapeshift/shapeshift.provider';
 import type { Screen } from './screens';
 
 const LONG = 'Savings of the whole family for the house by the lake';
@@ -75,7 +78,7 @@ export const SWAP: Screen[] = [
     open: async (page) => {
       await openSwaps(page);
       await page.locator('page-shapeshift').evaluate((element) => {
-        const page = ng.getComponent<Login>(element);
+        const page = ng.getComponent<ShapeshiftPage>(element);
         page.showOauthForm.set(true);
         page.error.set('This code is wrong or was used already');
       });
@@ -128,12 +131,15 @@ async function start(page: Page, shifts?: ShiftRecord[], verificationStatus = ''
   await page.goto('/?ionic:animated=false');
   await page.getByRole('tab', { name: 'Wallet' }).click();
   const app = await appOf(page);
-  await app.evaluate(({ profile }, facts) => {
-    const wallets = facts.map((wallet) => ({ ...wallet, isComplete: () => true }));
+  await app.evaluate(({ events, profile }, facts) => {
+    const client = { isComplete: () => true, serviceTime: () => Date.now() };
+    const wallets = facts.map((wallet) => ({ ...wallet, ...client }));
     Object.assign(profile, {
       getWallets: ({ coin = '' } = {}) => wallets.filter((wallet) => wallet.coin.includes(coin)),
       getWallet: (id: string) => wallets.find((wallet) => wallet.id === id),
     });
+    // The Wallet tab was built before.
+    events.publish('Local/WalletListChange');
   }, WALLETS);
 }
 
@@ -158,11 +164,12 @@ async function openConfirm(page: Page, left?: number): Promise<void> {
   await pushPage(page, 'ShapeshiftConfirmPage', params);
   await page.locator('page-shapeshift-confirm').evaluate((element, left) => {
     if (left === undefined) return;
-    const page = ng.getComponent<Confirm>(element);
-    page.countDown.paymentTimeControl(Date.now() + left);
-    page.withdrawalFee.set('0.00001');
-    page.prepared.set({ createdTx: { amount: 1_500_000, fee: 1_808 }, withdrawal: 61_803_770 });
-    page.fiat.set({
+    const page = ng.getComponent<ShapeshiftConfirmPage>(element);
+    page['countDown'].paymentTimeControl(Date.now() + left);
+    page['withdrawalFee'].set('0.00001');
+    const createdTx = { amount: 1_500_000, fee: 1_808 } as Txp;
+    page.prepared.set({ createdTx, shapeInfo: {} as ShiftOffer, withdrawal: 61_803_770 });
+    page['fiat'].set({
       fiatAmount: 1452.62,
       fiatFee: 1.75,
       fiatTotalAmount: 1454.37,
@@ -181,20 +188,4 @@ async function openSettings(page: Page, verificationStatus: string): Promise<voi
   await start(page, [], verificationStatus);
   await pushPage(page, 'ShapeshiftSettingsPage');
   await page.getByText('Log out').waitFor();
-}
-
-interface Field<T> {
-  set(value: T): void;
-}
-
-interface Login {
-  showOauthForm: Field<boolean>;
-  error: Field<string>;
-}
-
-interface Confirm {
-  countDown: { paymentTimeControl(time: number): void };
-  withdrawalFee: Field<string>;
-  prepared: Field<object>;
-  fiat: Field<object>;
 }

@@ -51,10 +51,9 @@ export const TX_DETAILS: Screen[] = [
     name: 'tx-received',
     open: async (page) => {
       const app = await appOf(page);
-      await app.evaluate(({ profile }) => {
-        const { config } = profile as unknown as { config: { set(change: object): void } };
-        config.set({ confirmedTxsNotifications: { enabled: false } });
-      });
+      await app.evaluate(({ config }) =>
+        config.set({ confirmedTxsNotifications: { enabled: false } }),
+      );
       await openTx(page, { ...RECEIVED, lowAmount: true, confirmations: 0, safeConfirmed: false });
       await page.getByText('Amount Too Low').waitFor();
     },

@@ -1,6 +1,8 @@
 import type { Page } from '@playwright/test';
 import type { PageName } from '../../src/pages/registry';
 import { appOf, pushPage } from '../../e2e/wallets';
+import type { WalletSettingsPage } from '../../src/pages/settings/wallet-settings/wallet-settings.page';
+import type { WalletTransactionHistoryPage } from '../../src/pages/settings/wallet-settings/wallet-settings-advanced/wallet-transaction-history/wallet-transaction-history.page';
 import type { Screen } from './screens';
 
 const LONG_NAME =
@@ -21,9 +23,7 @@ export const WALLET_SETTINGS: Screen[] = [
     open: async (page) => {
       await openPage(page, 'WalletSettingsPage', { needsBackup: true });
       await page.locator('page-wallet-settings').evaluate((element) => {
-        ng.getComponent<{ touchIdAvailable: { set(on: boolean): void } }>(
-          element,
-        ).touchIdAvailable.set(true);
+        ng.getComponent<WalletSettingsPage>(element)['touchIdAvailable'].set(true);
       });
     },
     height: 1000,
@@ -43,7 +43,7 @@ export const WALLET_SETTINGS: Screen[] = [
       await openPage(page, 'WalletTransactionHistoryPage');
       await page.locator('page-wallet-transaction-history').evaluate((element) => {
         const text = 'The request could not be understood by the server, which is very busy today';
-        ng.getComponent<{ err: { set(text: string): void } }>(element).err.set(text);
+        ng.getComponent<WalletTransactionHistoryPage>(element)['err'].set(text);
       });
     },
   },
@@ -70,6 +70,12 @@ export const WALLET_SETTINGS: Screen[] = [
     name: 'wallet-settings-information',
     open: (page) => openPage(page, 'WalletInformationPage', { canSign: false }),
     height: 1500,
+  },
+  {
+    name: 'wallet-settings-information-unknown-members',
+    open: (page) =>
+      openPage(page, 'WalletInformationPage', { completeHistory: [], hasUnknownMembers: true }),
+    height: 1600,
   },
   { name: 'wallet-settings-export', open: (page) => openExport(page) },
   {
@@ -184,7 +190,11 @@ async function openPage(page: Page, name: PageName, facts: object = {}): Promise
   };
   const app = await appOf(page);
   await app.evaluate(({ profile }, facts) => {
-    const wallet = { ...facts, isComplete: () => 'completeHistory' in facts };
+    const wallet = {
+      ...facts,
+      isComplete: () => 'completeHistory' in facts,
+      areMembersKnown: () => !('hasUnknownMembers' in facts),
+    };
     (profile.wallet as Map<string, unknown>).set('w', wallet);
   }, wallet);
   await pushPage(page, name, { walletId: 'w' });

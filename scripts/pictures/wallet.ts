@@ -1,17 +1,19 @@
 import type { Page } from '@playwright/test';
-import type {} from '../../e2e/test';
+import { appOf } from '../../e2e/wallets';
+import type { Wallet } from '../../src/models/wallet';
+import type { WalletDetailsPage } from '../../src/pages/wallet-details/wallet-details.page';
+import { playDevice } from './device';
 import type { Screen } from './screens';
 
 interface Facts {
   /** Fields of the wallet, over those of an everyday one. */
   wallet?: object;
   isPhone?: boolean;
-  address?: string;
   /** Of the fees that the balance would cost. */
   warning?: boolean;
   /** What the page hears after it has opened. */
   update?: { finished: boolean };
-  history?: { finished: boolean; error?: string };
+  history?: { finished: boolean };
 }
 
 const DAY = 86_400;
@@ -100,57 +102,8 @@ const SHARED = {
 
 export const WALLET: Screen[] = [
   picture('wallet-history', { wallet: { completeHistory: entries(9) }, ...HEARD }),
-  {
-    name: 'wallet-history-long',
-    open: async (page) => {
-      await open(page, { wallet: { completeHistory: entries(200) }, ...HEARD });
-      await page.locator('page-wallet-details history-row').nth(9).scrollIntoViewIfNeeded();
-      await page.locator('history-row').nth(19).waitFor();
-    },
-  },
-  picture('wallet-empty', {
-    wallet: {
-      coin: 'nvx',
-      completeHistory: [],
-      cachedStatus: { ...STATUS, totalBalanceStr: '0.00 NVX', totalBalanceAlternative: '0.00' },
-    },
-    ...HEARD,
-  }),
-  picture('wallet-loading', {
-    wallet: {
-      cachedStatus: undefined,
-      lastKnownBalance: '0.12 BTC',
-      lastKnownBalanceUpdatedOn: NOW - 7200,
-    },
-    update: { finished: false },
-    address: '',
-  }),
   picture('wallet-scanning', { wallet: { scanning: true }, ...HEARD }),
-  picture('wallet-failed', {
-    wallet: {
-      cachedStatus: undefined,
-      lastKnownBalance: '0.12 BTC',
-      lastKnownBalanceUpdatedOn: NOW - 7200,
-      error: 'Network error',
-      errorObj: 'CONNECTION_ERROR',
-      completeHistory: entries(4),
-    },
-    update: { finished: true },
-    history: { finished: false, error: 'CONNECTION_ERROR' },
-  }),
-  picture('wallet-unknown', {
-    wallet: {
-      cachedStatus: undefined,
-      error: 'Wallet not registered',
-      errorObj: 'WALLET_NOT_REGISTERED',
-    },
-    update: { finished: true },
-  }),
-  picture('wallet-masked', {
-    wallet: { coin: 'eth', balanceHidden: true, completeHistory: entries(5) },
-    ...HEARD,
-  }),
-  picture('wallet-shared', SHARED),
+  picture('wallet-unknown-members', { wallet: { hasUnknownMembers: true }, ...HEARD }),
   picture('wallet-special', {
     wallet: {
       name: 'Trials of the whole family for the house by the lake',
@@ -168,21 +121,11 @@ export const WALLET: Screen[] = [
     update: { finished: false },
     warning: true,
   }),
-  picture('wallet-phone', { wallet: { completeHistory: entries(5) }, ...HEARD, isPhone: true }),
   {
     name: 'wallet-phone-code',
     open: async (page) => {
       await open(page, { wallet: { completeHistory: entries(5) }, ...HEARD, isPhone: true });
       await page.locator('.slides').evaluate((slides) => slides.scrollTo({ left: 2000 }));
-    },
-  },
-  {
-    name: 'wallet-search',
-    open: async (page) => {
-      await open(page, { wallet: { completeHistory: entries(200) }, ...HEARD });
-      await page.getByRole('button', { name: 'Search Transactions' }).click();
-      await page.getByRole('searchbox').fill('a');
-      await page.locator('page-search-tx-modal history-row').first().waitFor();
     },
   },
   {
@@ -200,20 +143,8 @@ function picture(name: string, facts: Facts): Screen {
   return { name, open: (page) => open(page, facts) };
 }
 
-/** What the pictures use of the running app. */
-interface App {
-  navigationEvents: {
-    events: {
-      publish(topic: string, ...payload: object[]): void;
-      unsubscribe(topic: string): void;
-    };
-  };
-  platformProvider: { isPhoneShell: boolean };
-  profile: { wallet: Map<string, object> };
-}
-
 /** Opens a wallet that no service knows, in any state. */
-async function open(page: Page, { isPhone, address, ...facts }: Facts): Promise<void> {
+async function open(page: Page, { isPhone, ...facts }: Facts): Promise<void> {
   const wallet = {
     id: 'w',
     name: 'Personal Wallet [BTC]',
@@ -226,33 +157,30 @@ async function open(page: Page, { isPhone, address, ...facts }: Facts): Promise<
     cachedStatus: STATUS,
     ...facts.wallet,
   };
-  await page.evaluate(
-    ([wallet, isPhone]) => {
-      const app = ng.getComponent<App>(document.querySelector('app-root'));
-      const { events } = app.navigationEvents;
-      // Nothing is asked of the service, which would know better.
-      events.unsubscribe('Local/WalletFocus');
-      app.platformProvider.isPhoneShell = isPhone;
-      const shown = { ...wallet, isComplete: () => true };
-      app.profile.wallet.set('w', shown);
-      events.publish('OpenWallet', shown);
-    },
-    [wallet, !!isPhone] as const,
-  );
-  await page.locator('page-wallet-details ion-title').waitFor();
-  await page.evaluate(
-    ([{ update, history, warning }, address]) => {
-      const { events } = ng.getComponent<App>(document.querySelector('app-root')).navigationEvents;
-      const details = ng.getComponent<Record<string, { set(value: unknown): void }>>(
-        document.querySelector('page-wallet-details'),
-      );
+  if (isPhone) await playDevice(page, { isPhoneShell: true });
+  const app = await appOf(page);
+  await app.evaluate(({ events, profile }, wallet) => {
+    // Nothing is asked of the service, which would know better.
+    events.unsubscribe('Local/WalletFocus');
+    const areMembersKnown = () => !('hasUnknownMembers' in wallet);
+    const shown = { ...wallet, isComplete: () => true, areMembersKnown } as object as Wallet;
+    profile.wallet.set('w', shown);
+    events.publish('OpenWallet', shown);
+  }, wallet);
+  const details = page.locator('page-wallet-details');
+  await details.locator('ion-title').waitFor();
+  await details.evaluate(
+    (element, [address, warning]) => {
+      const details = ng.getComponent<WalletDetailsPage>(element);
       details['address'].set(address);
       details['qrAddress'].set(address);
-      details['loading'].set(!address);
-      details['lowUtxosWarning'].set(warning);
-      if (update) events.publish('Local/WalletUpdate', { walletId: 'w', ...update });
-      if (history) events.publish('Local/WalletHistoryUpdate', { walletId: 'w', ...history });
+      details['loading'].set(false);
+      details['lowUtxosWarning'].set(!!warning);
     },
-    [facts, address ?? ADDRESS] as const,
+    [ADDRESS, facts.warning] as const,
   );
+  await app.evaluate(({ events }, { update, history }) => {
+    if (update) events.publish('Local/WalletUpdate', { walletId: 'w', ...update });
+    if (history) events.publish('Local/WalletHistoryUpdate', { walletId: 'w', ...history });
+  }, facts);
 }

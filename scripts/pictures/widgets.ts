@@ -1,11 +1,9 @@
 import type { Page } from '@playwright/test';
-import { push } from '../../e2e/app';
-import { INFO_SHEETS } from '../../src/components/info-sheet/info-sheets';
+import { appOf, push } from '../../e2e/harness/harness';
+import type { Widgets } from '../../e2e/harness/door';
+import { type InfoSheetParams, INFO_SHEETS } from '../../src/components/info-sheet/info-sheets';
+import type { OptionsSheetParams } from '../../src/components/options-sheet/options-sheet.component';
 import type { Screen } from './screens';
-
-interface Sheets {
-  [create: string]: (...args: unknown[]) => { present(): Promise<void> };
-}
 
 /** For all messages together: each takes what it needs. */
 const PARAMS = {
@@ -46,55 +44,61 @@ export const WIDGETS: Screen[] = [
   { name: 'sheet-wallets-none', open: (page) => openWalletSelector(page, []) },
   {
     name: 'sheet-options-card',
-    open: (page) => openSheet(page, 'createOptionsSheet', 'gift-card-options', CARD),
+    open: (page) => openOptions(page, 'gift-card-options', CARD),
   },
   {
     name: 'sheet-options-address',
-    open: (page) => openSheet(page, 'createOptionsSheet', 'address-options', { showShare: true }),
+    open: (page) => openOptions(page, 'address-options', { showShare: true }),
   },
   {
     name: 'sheet-long',
     open: (page) => {
       const msg = `${PARAMS.msg}\n`.repeat(8);
-      return openSheet(page, 'createInfoSheet', 'default-error', { title: PARAMS.title, msg });
+      return openMessage(page, 'default-error', { title: PARAMS.title, msg });
     },
   },
-  ...Object.keys(INFO_SHEETS).map((type) => ({
+  ...(Object.keys(INFO_SHEETS) as (keyof InfoSheetParams)[]).map((type) => ({
     name: `sheet-${type}`,
     open: (page: Page) => {
       const appName = type === 'clipboard-address-info' ? PARAMS.address : PARAMS.appName;
-      return openSheet(page, 'createInfoSheet', type, { ...PARAMS, appName });
+      return openMessage(page, type, { ...PARAMS, appName });
     },
   })),
 ];
 
-async function openPage(page: Page, name: string): Promise<void> {
+async function openPage(page: Page, name: Parameters<typeof push>[1]): Promise<void> {
   await page.goto(`${process.env['HARNESS_URL']}/?ionic:animated=false`);
   await page.locator('page-market').waitFor();
   await push(page, name);
   await page.locator('ion-back-button').waitFor();
 }
 
-async function openSheet(page: Page, create: string, ...args: unknown[]): Promise<void> {
+async function openOptions(page: Page, type: keyof OptionsSheetParams, params: object) {
   await openPage(page, 'WidgetsPage');
-  await page.evaluate(
-    async ([create, args]) => {
-      const { sheets } = ng.getComponent<{ sheets: Sheets }>(
-        document.querySelector('page-widgets'),
-      );
-      await sheets[create](...args).present();
-    },
-    [create, args] as const,
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ sheets }, [type, params]) => sheets.createOptionsSheet(type, params as never).present(),
+    [type, params] as const,
   );
 }
 
-async function openWalletSelector(page: Page, wallets?: unknown[]): Promise<void> {
+async function openMessage(page: Page, type: keyof InfoSheetParams, params: object) {
   await openPage(page, 'WidgetsPage');
-  await page.evaluate(async (wallets) => {
-    const { sheets, ...widgets } = ng.getComponent<{ sheets: Sheets; wallets: unknown[] }>(
-      document.querySelector('page-widgets'),
-    );
-    const params = { title: 'Send from', wallets: wallets ?? widgets.wallets };
-    await sheets['createWalletSelector'](params).present();
-  }, wallets);
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ sheets }, [type, params]) => sheets.createInfoSheet(type, params as never).present(),
+    [type, params] as const,
+  );
+}
+
+async function openWalletSelector(page: Page, wallets?: []): Promise<void> {
+  await openPage(page, 'WidgetsPage');
+  const shown = await page
+    .locator('page-widgets')
+    .evaluateHandle((element) => ng.getComponent<Widgets>(element).wallets);
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ sheets }, wallets) => sheets.createWalletSelector({ title: 'Send from', wallets }).present(),
+    wallets ?? shown,
+  );
 }

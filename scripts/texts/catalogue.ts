@@ -1,6 +1,9 @@
 import { readPo } from '../../src/providers/language-loader/read-po';
 
-/** The form of its plurals, as GNU gettext asks for it. No text of the app has any. */
+/**
+ * Languages by code, with the form of their plurals, as GNU gettext asks for it. No text of the app
+ * has any.
+ */
 export const LANGUAGES: Readonly<Record<string, string>> = {
   de: 'nplurals=2; plural=(n != 1);',
   en: 'nplurals=2; plural=(n != 1);',

@@ -3,9 +3,12 @@ import { addr, Transaction } from 'micro-eth-signer';
 import type { NetworkName } from '../../wallet-client/wire';
 import type { Database } from '../database';
 import { ChainError, type ChainTransaction } from './chain';
-import { type CheckedTransaction, LEDGER_TABLES, LedgerChain } from './ledger-chain';
+import { gasOfRecipient, isRefused } from './contracts';
+import { demandAt } from './demand';
+import { type CheckedTransaction, LEDGER_TABLES, LedgerChain, secondsNow } from './ledger-chain';
 
-export const ACCOUNT_CHAIN_TABLES = `
+export const ACCOUNT_CHAIN_TABLES = [
+  `
   ${LEDGER_TABLES}
   -- As after the last transaction of the mempool.
   CREATE TABLE accounts (
@@ -15,14 +18,24 @@ export const ACCOUNT_CHAIN_TABLES = `
   ) STRICT, WITHOUT ROWID;
 
   CREATE TABLE faucet (key BLOB NOT NULL) STRICT;
-`;
+  `,
+  `
+  -- From now on accounts are as after the last block, so what they held of the mempool is in it.
+  UPDATE transactions SET height = (SELECT max(height) FROM events)
+    WHERE height IS NULL AND NOT replaced;
+  ALTER TABLE transactions ADD COLUMN failed INTEGER NOT NULL DEFAULT 0;
+  `,
+];
 
 type SignedPayment = InstanceType<typeof Transaction<'legacy'>>;
 
 const CHAIN_IDS: Readonly<Record<NetworkName, bigint>> = { livenet: 1n, testnet: 11155111n };
 const ETHER = 10n ** 18n;
 const GWEI = 10n ** 9n;
-export const LEAST_GAS_PRICE = GWEI;
+/** The least price of gas: nodes keep no payment that offers less. */
+const LEAST_GAS_PRICE = GWEI;
+/** The price of gas that gets into a block at an ordinary hour. */
+const GAS_PRICE = 6_400_000_000n;
 const LARGEST_TRANSACTION = 131_072;
 
 interface ReadTransaction {
@@ -32,19 +45,19 @@ interface ReadTransaction {
   to: string;
   amount: bigint;
   nonce: number;
+  /** The gas that the payment needs. */
   gas: bigint;
   gasLimit: bigint;
   gasPrice: bigint;
 }
 
-/** Gas of a payment that calls no program: the call data is only stored. */
-export function gasOfPayment(data = ''): bigint {
-  const bytes = hex.decode(data.replace(/^0x/, ''));
-  return 21_000n + bytes.reduce((gas, byte) => gas + (byte === 0 ? 10n : 40n), 0n);
-}
-
-/** eth: each transaction moves funds from one account to another. No account is a program. */
+/**
+ * eth: each transaction moves funds from one account to another. That happens in blocks: the mempool
+ * is only what waits for one, and may wait for long.
+ */
 export class AccountChain extends LedgerChain<ReadTransaction> {
+  /** What a payment has to offer for its gas to get into the next block. Tests set it. */
+  gasPrice = () => GAS_PRICE;
   private readonly faucetKey: Uint8Array;
 
   constructor(network: NetworkName, db: Database) {
@@ -56,14 +69,38 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     return [];
   }
 
+  balances(): [] {
+    return [];
+  }
+
   account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number } {
     const own = addressOf(address);
     const { balance, nonce } = this.state(own);
-    const incoming = this.waiting(own).flatMap(({ outputs }) =>
-      outputs.filter((output) => output.address === own),
+    const sent = this.sentFrom(own);
+    const rest = balance - sum(sent.map(({ inputs: [from] }) => from.amount));
+    const confirmedBalance = rest > 0n ? rest : 0n;
+    const received = this.waiting(own).filter(({ outputs: [to] }) => to.address === own);
+    const numbers = new Set(sent.map(({ inputs: [from] }) => from.vout));
+    let next = nonce;
+    while (numbers.has(next)) next++;
+    return {
+      balance: confirmedBalance + sum(received.map(({ outputs: [to] }) => to.amount)),
+      confirmedBalance,
+      nonce: next,
+    };
+  }
+
+  /** The gas that a payment takes. Throws a `ChainError` if its recipient refuses it. */
+  estimateGas({ to, amount, data }: { to: string; amount: bigint; data?: string }): bigint {
+    if (isRefused(addressOf(to), amount)) throw new ChainError('the recipient refuses the payment');
+    return gasOf(to, data);
+  }
+
+  /** Whether a payment of the mempool, or one that goes before it, offers too little by now. */
+  isOutpriced({ inputs: [{ address, vout }] }: ChainTransaction): boolean {
+    return this.sentFrom(address).some(
+      ({ inputs: [from], raw }) => from.vout <= vout && this.read(raw).gasPrice < this.gasPrice(),
     );
-    const confirmed = incoming.reduce((rest, { amount }) => rest - amount, balance);
-    return { balance, confirmedBalance: confirmed < 0n ? 0n : confirmed, nonce };
   }
 
   fund(address: string, amount: bigint): string {
@@ -74,15 +111,23 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
           chainId: CHAIN_IDS[this.network],
           to: addressOf(address),
           value: amount,
-          nonce: BigInt(this.state(addr.fromPrivateKey(this.faucetKey)).nonce),
-          gasPrice: 2n * GWEI,
-          gasLimit: gasOfPayment(),
+          nonce: BigInt(this.account(addr.fromPrivateKey(this.faucetKey)).nonce),
+          // The price doesn't rise as high before the next block.
+          gasPrice: 3n * this.gasPrice(),
+          gasLimit: gasOf(address),
           data: '',
         },
         false,
       );
       return this.broadcast(payment.signBy(this.faucetKey).toHex());
     });
+  }
+
+  override mineEvery(seconds: number): () => void {
+    if (this.network === 'livenet') {
+      this.gasPrice = () => BigInt(Math.round((Number(GAS_PRICE) * demandAt(Date.now())) / 2));
+    }
+    return super.mineEvery(seconds);
   }
 
   protected read(raw: string): ReadTransaction {
@@ -95,9 +140,9 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     if (chainId !== CHAIN_IDS[this.network]) {
       throw new ChainError('the transaction is signed for another chain');
     }
-    if (to === '0x') throw new ChainError('this chain runs no programs');
-    const gas = gasOfPayment(data);
-    if (gasLimit < gas) throw new ChainError(`the gas limit is below the ${gas} that it takes`);
+    if (to === '0x') throw new ChainError('this chain takes no new programs');
+    const least = gasOfData(data);
+    if (gasLimit < least) throw new ChainError(`the gas limit is below the ${least} that it takes`);
     if (gasPrice < LEAST_GAS_PRICE) throw new ChainError('the gas price is below the minimum');
     return {
       txid: transaction.hash,
@@ -106,23 +151,23 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
       to: addressOf(to),
       amount: value,
       nonce: Number(nonce),
-      gas,
+      gas: gasOf(to, data),
       gasLimit,
       gasPrice,
     };
   }
 
+  /** A number that comes too early is fine: the payment waits until those before it have come. */
   protected check(transaction: ReadTransaction): CheckedTransaction {
     const { txid, raw, from, to, amount, nonce, gas, gasLimit, gasPrice } = transaction;
     const state = this.state(from);
     if (nonce < state.nonce) throw new ChainError(`nonce ${nonce} is used already`);
-    if (nonce > state.nonce) {
-      throw new ChainError('an earlier payment of the account was not sent yet');
-    }
+    this.outbid(transaction);
+    // Each payment is checked for itself: the next block drops what is too much together.
     if (state.balance < amount + gasLimit * gasPrice) {
-      throw new ChainError('the balance does not cover amount and gas');
+      throw new ChainError('the confirmed balance does not cover amount and gas');
     }
-    const fee = gas * gasPrice;
+    const fee = (gas < gasLimit ? gas : gasLimit) * gasPrice;
     return {
       txid,
       raw,
@@ -133,25 +178,55 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     };
   }
 
+  /** Of two payments with one number, nodes keep the first, unless the other offers a tenth more. */
+  private outbid(transaction: ReadTransaction): void {
+    for (const txid of this.rivals(transaction)) {
+      const { gasPrice } = this.read(this.transaction(txid)!.raw);
+      if (10n * transaction.gasPrice < 11n * gasPrice) {
+        throw new ChainError('another payment has this nonce, and offers as much');
+      }
+      this.replace(txid);
+    }
+  }
+
   protected rivals({ from, nonce }: ReadTransaction): string[] {
     return this.sentFrom(from)
       .filter(({ inputs }) => inputs[0].vout === nonce)
       .map(({ txid }) => txid);
   }
 
-  protected apply({ inputs: [from], outputs: [to] }: CheckedTransaction): void {
-    this.change(from.address, -from.amount, 1);
-    this.change(to.address!, to.amount, 0);
+  protected apply(): void {
+    // Only blocks move funds.
   }
 
-  protected revert({ inputs: [from], outputs: [to] }: ChainTransaction): void {
-    const later = this.sentFrom(from.address).filter(({ inputs }) => inputs[0].vout > from.vout);
-    for (const { txid } of later) this.replace(txid);
-    this.change(from.address, from.amount, -1);
-    this.change(to.address!, -to.amount, 0);
-    // The payee may have spent it.
-    while (this.state(to.address!).balance < 0n) {
-      this.replace(this.sentFrom(to.address!)[0].txid);
+  protected revert(): void {
+    // Nothing was moved yet.
+  }
+
+  protected override fillBlock(height: number): void {
+    const paid = new Map<string, bigint>();
+    // What an account pays is taken in the order of its numbers.
+    const waiting = this.allWaiting().sort((a, b) => a.inputs[0].vout - b.inputs[0].vout);
+    for (const { txid, raw, fee, inputs, outputs } of waiting) {
+      const [{ address: from, amount: cost, vout: nonce }] = inputs;
+      const [{ address: to = '', amount }] = outputs;
+      const state = this.state(from);
+      const { gas, gasLimit, gasPrice } = this.read(raw);
+      if (nonce !== state.nonce || gasPrice < this.gasPrice()) continue;
+      if (state.balance < cost) {
+        this.replace(txid);
+        continue;
+      }
+      const received = (paid.get(to) ?? 0n) + amount;
+      const failed = gasLimit < gas || isRefused(to, received);
+      this.change(from, failed ? -fee : -cost, 1);
+      if (!failed) {
+        this.change(to, amount, 0);
+        paid.set(to, received);
+      }
+      this.db
+        .sql('UPDATE transactions SET height = ?, time = ?, failed = ? WHERE txid = ?')
+        .run(height, secondsNow(), Number(failed), txid);
     }
   }
 
@@ -181,6 +256,20 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     this.mine();
     return key;
   }
+}
+
+/** What a payment takes anywhere, with the data that the chain stores. */
+function gasOfData(data = ''): bigint {
+  const bytes = hex.decode(data.replace(/^0x/, ''));
+  return 21_000n + bytes.reduce((gas, byte) => gas + (byte === 0 ? 10n : 40n), 0n);
+}
+
+function gasOf(to: string, data?: string): bigint {
+  return gasOfData(data) + gasOfRecipient(addressOf(to));
+}
+
+function sum(amounts: readonly bigint[]): bigint {
+  return amounts.reduce((total, amount) => total + amount, 0n);
 }
 
 /** The one spelling under which an account is stored. */

@@ -5,6 +5,8 @@ export interface Chain {
   readonly coin: CoinCode;
   readonly network: NetworkName;
   readonly height: number;
+  /** The number of the last event. While it stays the same, so does all that is told of addresses. */
+  readonly lastEvent: number;
 
   /**
    * Checks a transaction as a node would and takes it into the mempool.
@@ -15,19 +17,26 @@ export interface Chain {
 
   /** Outputs that no transaction spends, the mempool included. Empty for eth. */
   unspent(addresses: readonly string[]): ChainUnspent[];
+  /** The same, summed up for each address that has some. */
+  balances(addresses: readonly string[]): ChainBalance[];
   /**
-   * Of any address. The balance counts the mempool, `confirmedBalance` leaves out what is only
-   * received there. `nonce` is that of the next transaction of an eth address.
+   * The funds of any address. The balance counts the mempool, `confirmedBalance` leaves out what is
+   * only received there. `nonce` is the lowest number that no transaction of an eth address has.
    */
   account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number };
   /** Newest first: the mempool by time, then block by block. */
   history(addresses: readonly string[], page?: { skip: number; limit: number }): ChainTransaction[];
+  /** The same as numbers, of which a long history takes little memory. */
+  historyNumbers(addresses: readonly string[]): number[];
+  /** The transactions with these numbers, in the order of `history`. */
+  numbered(numbers: readonly number[]): ChainTransaction[];
 
   /** Pays from the faucet, and gives the transaction's id. */
   fund(address: string, amount: bigint): string;
   /**
-   * Makes the next block, now. It takes the whole mempool, after `others`: transactions that
-   * nobody saw before. What spends the same funds as they do is replaced by them.
+   * Makes the next block, now. It takes the mempool, but for eth only what pays the price, after
+   * `others`: transactions that nobody saw before. What spends the same funds as they do is replaced
+   * by them.
    */
   mine(others?: readonly string[]): void;
 
@@ -46,6 +55,13 @@ export interface ChainUnspent {
   height: number | undefined;
 }
 
+export interface ChainBalance {
+  address: string;
+  total: bigint;
+  /** What isn't only in the mempool. */
+  confirmed: bigint;
+}
+
 export interface ChainTransaction {
   txid: string;
   raw: string;
@@ -60,6 +76,8 @@ export interface ChainTransaction {
   outputs: { address: string | undefined; amount: bigint }[];
   /** True once another transaction spent the same funds. */
   replaced: boolean;
+  /** Only for eth: the block holds it, but its recipient took no payment. The fee is gone. */
+  failed: boolean;
 }
 
 /** A transaction that came or was replaced, or a new block. */

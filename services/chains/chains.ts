@@ -18,6 +18,7 @@ const BLOCK_SECONDS: Readonly<Record<CoinCode, Record<NetworkName, number>>> = {
 
 export interface Chains {
   of(coin: CoinCode, network: NetworkName): Chain;
+  ethereum(network: NetworkName): AccountChain;
   close(): void;
 }
 
@@ -38,8 +39,8 @@ export function openChains(
   for (const coin of coinCodes) {
     for (const network of networkNames) {
       const file = folder ? join(folder, `${coin}-${network}.sqlite`) : ':memory:';
-      const tables = coin === 'eth' ? ACCOUNT_CHAIN_TABLES : OUTPUT_CHAIN_TABLES;
-      const db = new Database(file, [tables], faults);
+      const tables = coin === 'eth' ? ACCOUNT_CHAIN_TABLES : [OUTPUT_CHAIN_TABLES];
+      const db = new Database(file, tables, faults);
       const chain =
         coin === 'eth' ? new AccountChain(network, db) : new OutputChain(coin, network, db);
       chains.set(coin + network, chain);
@@ -50,6 +51,7 @@ export function openChains(
 
   return {
     of: (coin, network) => chains.get(coin + network)!,
+    ethereum: (network) => chains.get('eth' + network) as AccountChain,
     close: () => stops.forEach((stop) => stop()),
   };
 }

@@ -1,9 +1,9 @@
 import type { CoinCode, NetworkName } from '../../wallet-client/wire';
 import type { Database } from '../database';
-import type { Chain, ChainEvent, ChainTransaction, ChainUnspent } from './chain';
+import type { Chain, ChainBalance, ChainEvent, ChainTransaction, ChainUnspent } from './chain';
 
 /** A transaction that fits the state of its chain. */
-export type CheckedTransaction = Omit<ChainTransaction, 'time' | 'height' | 'replaced'>;
+export type CheckedTransaction = Omit<ChainTransaction, 'time' | 'height' | 'replaced' | 'failed'>;
 
 export const LEDGER_TABLES = `
   -- Numbered as they arrived. Those without height wait in the mempool, if not replaced.
@@ -48,6 +48,7 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
   ) {}
 
   abstract unspent(addresses: readonly string[]): ChainUnspent[];
+  abstract balances(addresses: readonly string[]): ChainBalance[];
   abstract account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number };
   abstract fund(address: string, amount: bigint): string;
 
@@ -66,6 +67,10 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
     return Number(last.get()!['height']);
   }
 
+  get lastEvent(): number {
+    return Number(this.db.sql('SELECT max(id) AS id FROM events').get()!['id']);
+  }
+
   broadcast(raw: string): string {
     const transaction = this.read(raw);
     this.db.write(() => this.accept(transaction));
@@ -79,20 +84,34 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
 
   history(
     addresses: readonly string[],
-    { skip, limit } = { skip: 0, limit: -1 },
+    { skip, limit } = { skip: 0, limit: Infinity },
   ): ChainTransaction[] {
-    return this.db
+    return this.numbered(this.historyNumbers(addresses).slice(skip, skip + limit));
+  }
+
+  historyNumbers(addresses: readonly string[]): number[] {
+    // A single text, as a row for each number would take three times as long.
+    const row = this.db
       .sql(
-        `SELECT * FROM transactions WHERE seq IN (
+        `SELECT json_group_array(seq) AS numbers FROM (
            SELECT seq FROM transactions
            WHERE seq IN (
              SELECT seq FROM touched WHERE address IN (SELECT value FROM json_each(?))
            )
-           ORDER BY height DESC NULLS FIRST, seq DESC LIMIT ? OFFSET ?
-         )
+           ORDER BY height DESC NULLS FIRST, seq DESC
+         )`,
+      )
+      .get(JSON.stringify(addresses));
+    return JSON.parse(String(row!['numbers'])) as number[];
+  }
+
+  numbered(numbers: readonly number[]): ChainTransaction[] {
+    return this.db
+      .sql(
+        `SELECT * FROM transactions WHERE seq IN (SELECT value FROM json_each(?))
          ORDER BY height DESC NULLS FIRST, seq DESC`,
       )
-      .all(JSON.stringify(addresses), limit, skip)
+      .all(JSON.stringify(numbers))
       .map(fromRow);
   }
 
@@ -112,15 +131,26 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
         this.accept(transaction);
       }
       const height = this.height + 1;
+      this.fillBlock(height);
+      // Nodes forget what was replaced, so that is settled too.
       this.db
-        .sql('UPDATE transactions SET height = ?, time = ? WHERE height IS NULL AND NOT replaced')
-        .run(height, secondsNow());
+        .sql('UPDATE transactions SET height = ? WHERE height IS NULL AND replaced')
+        .run(height);
       this.tell({ height });
     });
   }
 
+  /** Takes the mempool into a new block. */
+  protected fillBlock(height: number): void {
+    this.db
+      .sql('UPDATE transactions SET height = ?, time = ? WHERE height IS NULL AND NOT replaced')
+      .run(height, secondsNow());
+  }
+
   events(after: number, limit = 1000): ChainEvent[] {
-    const txids = this.db.sql('SELECT txid FROM transactions WHERE height = ? ORDER BY seq');
+    const txids = this.db.sql(
+      'SELECT txid FROM transactions WHERE height = ? AND NOT replaced ORDER BY seq',
+    );
     return this.db
       .sql('SELECT id, txid, height FROM events WHERE id > ? ORDER BY id LIMIT ?')
       .all(after, limit)
@@ -150,6 +180,14 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
          ORDER BY seq DESC`,
       )
       .all(address)
+      .map(fromRow);
+  }
+
+  /** The whole mempool. */
+  protected allWaiting(): ChainTransaction[] {
+    return this.db
+      .sql('SELECT * FROM transactions WHERE height IS NULL AND NOT replaced ORDER BY seq')
+      .all()
       .map(fromRow);
   }
 
@@ -220,7 +258,7 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
   }
 }
 
-function secondsNow(): number {
+export function secondsNow(): number {
   return Math.floor(Date.now() / 1000);
 }
 
@@ -243,5 +281,6 @@ function fromRow(row: Record<string, unknown>): ChainTransaction {
     inputs: parts(row['inputs']),
     outputs: parts(row['outputs']),
     replaced: Boolean(row['replaced']),
+    failed: Boolean(row['failed']),
   };
 }

@@ -10,7 +10,7 @@ import {
 } from '../../wallet-client/addresses/codec';
 import type { CoinCode, NetworkName } from '../../wallet-client/wire';
 import type { Database } from '../database';
-import { ChainError, type ChainTransaction, type ChainUnspent } from './chain';
+import { type ChainBalance, ChainError, type ChainTransaction, type ChainUnspent } from './chain';
 import { type CheckedTransaction, LEDGER_TABLES, LedgerChain } from './ledger-chain';
 import { checkInput, type RawTransaction, signedDigest } from './spending';
 
@@ -43,10 +43,12 @@ type ReadTransaction = RawTransaction & { txid: string; raw: string };
 /** btc, bch and nvx: each transaction spends outputs of earlier ones. */
 export class OutputChain extends LedgerChain<ReadTransaction> {
   private readonly faucetKey: Uint8Array;
+  private readonly faucetAddress: string;
 
   constructor(coin: CoinCode, network: NetworkName, db: Database) {
     super(coin, network, db);
     this.faucetKey = db.write(() => this.openFaucet());
+    this.faucetAddress = this.addressOf(p2pkh(secp256k1.getPublicKey(this.faucetKey)).script)!;
   }
 
   unspent(addresses: readonly string[]): ChainUnspent[] {
@@ -67,10 +69,25 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
       }));
   }
 
+  balances(addresses: readonly string[]): ChainBalance[] {
+    return this.db
+      .sql(
+        `SELECT address, sum(amount) AS total, sum(iif(height IS NULL, 0, amount)) AS confirmed
+         FROM outputs JOIN transactions USING (seq)
+         WHERE address IN (SELECT value FROM json_each(?)) AND spender IS NULL
+         GROUP BY address ORDER BY min(seq)`,
+      )
+      .all(JSON.stringify(addresses))
+      .map(({ address, total, confirmed }) => ({
+        address: String(address),
+        total: BigInt(Number(total)),
+        confirmed: BigInt(Number(confirmed)),
+      }));
+  }
+
   account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number } {
-    const outputs = this.unspent([address]);
-    const confirmed = outputs.filter(({ height }) => height !== undefined);
-    return { balance: sum(outputs), confirmedBalance: sum(confirmed), nonce: 0 };
+    const [{ total, confirmed } = { total: 0n, confirmed: 0n }] = this.balances([address]);
+    return { balance: total, confirmedBalance: confirmed, nonce: 0 };
   }
 
   fund(address: string, amount: bigint): string {
@@ -230,10 +247,6 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
     } catch {
       return undefined;
     }
-  }
-
-  private get faucetAddress(): string {
-    return this.addressOf(p2pkh(secp256k1.getPublicKey(this.faucetKey)).script)!;
   }
 
   /** All the money there is starts in the faucet. */

@@ -55,3 +55,23 @@ export function addMineRoute(app: FastifyInstance, chains: Chains): void {
     },
   );
 }
+
+/** `POST /gas-price` sets what eth payments have to offer to get into a block, for tests. */
+export function addGasPriceRoute(app: FastifyInstance, chains: Chains): void {
+  const schema = {
+    body: {
+      type: 'object',
+      required: ['network', 'gasPrice'],
+      properties: { network: chainFields.network, gasPrice: { type: 'integer' } },
+    },
+  };
+  app.post<{ Body: { network: NetworkName; gasPrice: number } }>(
+    '/gas-price',
+    { schema },
+    (request, reply) => {
+      const { network, gasPrice } = request.body;
+      chains.ethereum(network).gasPrice = () => BigInt(gasPrice);
+      reply.send({});
+    },
+  );
+}

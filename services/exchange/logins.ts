@@ -79,7 +79,7 @@ export class Logins {
   issue(request: TokenRequest): { access_token: string; refresh_token: string } | undefined {
     const { grant_type, client_id, client_secret, redirect_uri } = request;
     const client = CLIENTS.find((known) => known.client_id === client_id);
-    if (client?.client_secret !== client_secret) return undefined;
+    if (!client || client.client_secret !== client_secret) return undefined;
     return this.db.write(() => {
       const used =
         grant_type === 'refresh_token'
@@ -98,7 +98,7 @@ export class Logins {
     });
   }
 
-  /** For whom an app acts. */
+  /** The person for whom an app acts. */
   open(authorization = ''): Person {
     const row = this.db
       .sql('SELECT people.*, expires FROM tokens JOIN people ON person = number WHERE access = ?')
@@ -111,7 +111,7 @@ export class Logins {
   }
 }
 
-/** Also for ids. */
+/** A random text that nobody can guess, also for ids. */
 export function newToken(): string {
   return randomBytes(12).toString('hex');
 }

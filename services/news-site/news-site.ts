@@ -1,7 +1,7 @@
 import { TEXTS } from './texts';
 
 const HOUR = 3_600_000;
-/** So that a new post appears at another time each day. */
+/** From one post to the next, so that a new one appears at another time each day. */
 const PERIOD = 17 * HOUR;
 
 export interface Post {

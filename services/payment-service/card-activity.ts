@@ -63,7 +63,7 @@ export class CardActivity {
     private readonly invoices: Invoices,
   ) {}
 
-  /** Of a new card. */
+  /** Gives a new card its first transactions. */
   begin(card: string): void {
     for (const { daysAgo, amount, ...record } of FIRST_TRANSACTIONS) {
       this.add(card, Date.now() - daysAgo * DAY, amount, {
@@ -93,7 +93,7 @@ export class CardActivity {
     };
   }
 
-  /** Gives the id of the invoice to pay. */
+  /** Makes the invoice of a top-up, and gives its id. */
   topUp(card: string, cardCurrency: string, request: TopUpRequest, port: number): string {
     const { currency, buyerSelectedTransactionCurrency: selectedTransactionCurrency } = request;
     const price = Number(request.amount);
@@ -120,7 +120,7 @@ export class CardActivity {
       .map(({ invoice }) => this.invoices.find(String(invoice))!);
   }
 
-  /** Once the network has confirmed the payment. */
+  /** Books top-ups whose payment the network has confirmed. */
   private bookTopUps(card: string): void {
     const rows = this.db.sql('SELECT * FROM top_ups WHERE card = ? AND is_booked = 0').all(card);
     for (const { invoice, amount } of rows) {

@@ -78,7 +78,8 @@ export function invoicePage(invoice: Invoice | undefined): string {
   const links = Object.entries(paymentCodes).map(
     ([coin, { BIP73, EIP681 }]) => [coin, BIP73 ?? EIP681!] as const,
   );
-  const fields = [['Any', url] as const, ...links].map(
+  // From this one, the app chooses a wallet itself, of the coins that it pays invoices in.
+  const fields = [...links, ['BTC, BCH or ETH', url] as const].map(
     ([name, link]) =>
       `<label>${name} <input readonly value="${link}">
       <button onclick="navigator.clipboard.writeText(this.previousElementSibling.value)">Copy</button></label>`,

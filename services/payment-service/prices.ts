@@ -9,7 +9,7 @@ export const PRICE_CURRENCIES = [
   ...coinCodes.map((coin) => coin.toUpperCase()),
 ];
 
-/** Asked of payers: per byte, and the gas price for eth. */
+/** The fee that payers are asked for: per byte, and the gas price for eth. */
 export const FEE_RATES: Record<CoinCode, number> = { btc: 5, bch: 2, nvx: 5, eth: 10e9 };
 /** Bytes or gas that it takes to spend what was paid. */
 const SIZES: Record<CoinCode, number> = { btc: 148, bch: 148, nvx: 148, eth: 21_000 };

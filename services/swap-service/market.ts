@@ -9,7 +9,7 @@ const MARGIN = 0.005;
 /** US dollars. */
 const LEAST = 10;
 const MOST = 25_000;
-/** Of a payout, in coins. */
+/** The fee of a payout, in coins. */
 const MINER_FEES: Record<SwapCoin, number> = { btc: 0.00002, bch: 0.00001 };
 
 export interface Market {
@@ -23,7 +23,9 @@ export interface Market {
   maxLimit: number;
 }
 
-/** Deposited and paid out. Nothing for a pair that isn't swapped. */
+/**
+ * The coin that is deposited and the one that is paid out. Nothing for a pair that isn't swapped.
+ */
 export function coinsOf(pair: string): [SwapCoin, SwapCoin] | undefined {
   return PAIRS.includes(pair) ? (pair.split('_') as [SwapCoin, SwapCoin]) : undefined;
 }

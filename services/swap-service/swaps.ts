@@ -35,7 +35,7 @@ const TABLES = `
 `;
 
 const UNITS = 1e8;
-/** For which an offer holds, in ms. */
+/** How long an offer holds, in ms. */
 const LIFETIME = 600_000;
 
 export interface SwapRequest {

@@ -41,7 +41,7 @@ const NEVER = '0001-01-01T00:00:00';
 const SAMPLES = 60;
 
 interface Range {
-  /** Of the newest price. */
+  /** The time of the newest price. */
   time: number;
   step: number;
   prices: readonly number[];

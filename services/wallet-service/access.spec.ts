@@ -121,6 +121,72 @@ describe('joining', () => {
   });
 });
 
+describe('an account that someone else has registered with a false key', () => {
+  const termsOf = (walletKey: string, n: number) => ({
+    ...alice.wallet,
+    ...{ id: randomBytes(16).toString('hex'), n, addressType: 'P2SH' as const },
+    pubKey: publicKeyOf(walletKey),
+  });
+  const [mallorysKey, sharedKey] = [newPrivateKey(), newPrivateKey()];
+
+  it('goes to its owner, who joins another wallet', async () => {
+    const [mallorys, shared] = [termsOf(mallorysKey, 2), termsOf(sharedKey, 2)];
+    const owner = new TestMember(bed, shared, sharedKey);
+    const forged = owner.forge(mallorys, mallorysKey);
+    const mallory = new TestMember(bed, mallorys, mallorysKey);
+    await mallory.createWallet();
+    await bed.ask('joinWallet', { walletId: mallorys.id, velker: forged.velker });
+    await forged.ask('pushNotificationsSubscribe', { token: 'mallorys', platform: 'ios' });
+
+    await expect(owner.createWallet()).rejects.toMatchObject({ code: 'VELKER_REGISTERED' });
+    // A proof for another key is none.
+    const stolen = { ...forged.velker, proof: owner.provenVelker.proof };
+    await expect(owner.createWallet(stolen)).rejects.toMatchObject({
+      code: 'VELKER_DATA_MISMATCH',
+    });
+    await owner.createWallet(owner.provenVelker);
+    expect(await owner.ask('getWallet', {})).toMatchObject({ id: shared.id });
+    await expect(forged.ask('getWallet', {})).rejects.toMatchObject({ code: 'NOT_AUTHORIZED' });
+    // Others who were lured into that wallet can still use it.
+    expect(await mallory.ask('getWallet', {})).toMatchObject({
+      status: 'complete',
+      velkers: [{ id: mallory.id }, { id: owner.id }],
+    });
+    await expect(owner.in(mallorys, mallorysKey).createWallet()).rejects.toMatchObject({
+      code: 'WALLET_ALREADY_EXISTS',
+    });
+  });
+
+  it('goes to its owner in the wallet that both are in', async () => {
+    const shared = termsOf(sharedKey, 2);
+    const owner = new TestMember(bed, shared, sharedKey);
+    const mallory = new TestMember(bed, shared, sharedKey);
+    await mallory.createWallet();
+    const { velker } = owner.forge(shared, sharedKey);
+    await bed.ask('joinWallet', { walletId: shared.id, velker });
+    await bed.ask('joinWallet', { walletId: shared.id, velker: owner.provenVelker });
+    expect((await owner.ask('getWallet', {})).velkers).toHaveLength(2);
+    // Nobody takes it from there again.
+    const again = { walletId: shared.id, velker: owner.provenVelker };
+    await expect(bed.ask('joinWallet', again)).rejects.toMatchObject({ code: 'VELKER_IN_WALLET' });
+    await expect(bed.ask('joinWallet', { ...again, velker })).rejects.toMatchObject({
+      code: 'VELKER_IN_WALLET',
+    });
+  });
+});
+
+it('answers others while it looks for many members', async () => {
+  const text = 'find';
+  const members = await Promise.all(Array.from({ length: 60 }, () => createTestWallet(bed)));
+  const velkers = members.map(([member]) => ({ id: member.id, signature: member.signText(text) }));
+  const order: string[] = [];
+  const search = bed.ask('findVelkers', { text, velkers: [...velkers, ...velkers] });
+  void search.then(() => order.push('search'));
+  await bed.ask('getInvitation', { walletId: alice.wallet.id }).then(() => order.push('other'));
+  expect(await search).toHaveLength(60);
+  expect(order).toEqual(['other', 'search']);
+});
+
 it('keeps what a member left for itself from the others', async () => {
   const walletKey = newPrivateKey();
   const terms = {

@@ -70,6 +70,30 @@ it.each([
   );
 });
 
+it('sees a payment to an address that people were given before the wallet got lost', async () => {
+  const [member] = await createTestWallet(bed);
+  await fund(member, 1000n);
+  const given = await member.ask('createAddress', {});
+  const shown = await member.ask('createAddress', {});
+  bed.forgetAll();
+  await member.createWallet();
+  await member.ask('startScan', {});
+  await vi.waitFor(async () => {
+    expect((await member.ask('getStatus', {})).wallet.scanStatus).toBe('success');
+  }, 30_000);
+  // Whoever asks for one gets the first that nobody has paid, but never the one on screen.
+  expect(await member.ask('createAddress', {})).toMatchObject(given);
+  expect(await member.ask('createAddress', { after: shown.path })).toMatchObject({ path: 'm/0/3' });
+
+  bed.chains.of('btc', 'livenet').fund(shown.address, 5000n);
+  await Promise.resolve();
+  expect(await member.ask('getBalance', {})).toMatchObject({ totalAmount: '6000' });
+  expect((await member.ask('getNotifications', { after: '0' })).notifications).toContainEqual(
+    expect.objectContaining({ type: 'NewIncomingTx' }),
+  );
+  expect(await member.ask('createAddress', {})).toMatchObject({ path: 'm/0/4' });
+});
+
 it('gives no address again that a restored wallet has received at', async () => {
   const [member] = await createTestWallet(bed);
   await fund(member, 1000n);

@@ -21,17 +21,23 @@ interface AddressRow {
   createdOn: number;
 }
 
-export function createAddress(service: Service, { id, wallet }: Member): WireAddress {
+export function createAddress(
+  service: Service,
+  { id, wallet }: Member,
+  { after }: MemberOperations['createAddress']['request'],
+): WireAddress {
   requireComplete(wallet);
+  const shown = after === undefined ? -1 : Number(after.split('/').at(-1));
   return service.db.write(() => {
     const { next, lastUsed } = branchState(service, wallet, RECEIVE);
     if (wallet.singleAddress && next > 0) return receiveAddresses(service, wallet, false, 1)[0];
-    if (next - 1 - lastUsed >= GAP_LIMIT) throw new errors.MAIN_ADDRESS_GAP_REACHED();
+    const last = Math.max(next - 1, shown);
+    if (last - lastUsed >= GAP_LIMIT) throw new errors.MAIN_ADDRESS_GAP_REACHED();
     let position = next;
     // A restored wallet that wasn't scanned yet has received at its first addresses before.
-    while (!wallet.singleAddress && isPaid(service, wallet, addressAt(wallet, RECEIVE, position))) {
-      addAddress(service, wallet, RECEIVE, position++);
-    }
+    const isTaken = () =>
+      position <= last || isPaid(service, wallet, addressAt(wallet, RECEIVE, position));
+    while (!wallet.singleAddress && isTaken()) addAddress(service, wallet, RECEIVE, position++);
     const address = addAddress(service, wallet, RECEIVE, position);
     notify(service, wallet, 'NewAddress', { creatorId: id });
     return address;
@@ -55,7 +61,7 @@ function receiveAddresses(
   return service.db
     .sql(
       `SELECT branch, position, address, createdOn FROM addresses
-       WHERE walletId = ? AND branch = ${RECEIVE}
+       WHERE walletId = ? AND branch = ${RECEIVE} AND given
        ORDER BY position ${reverse ? 'DESC' : 'ASC'} LIMIT ?`,
     )
     .all(wallet.id, limit)
@@ -66,7 +72,7 @@ function toAddress({ branch, position, address, createdOn }: AddressRow): WireAd
   return { address, path: addressPath(position, branch === CHANGE), createdOn };
 }
 
-/** Position of the next address to add, and of the last used one, -1 for none. */
+/** Position of the next address to give, and of the last used one, -1 for none. */
 function branchState(
   service: Service,
   wallet: Wallet,
@@ -74,26 +80,48 @@ function branchState(
 ): { next: number; lastUsed: number } {
   return service.db
     .sql(
-      `SELECT coalesce(max(position), -1) + 1 AS next,
+      `SELECT coalesce(max(iif(given, position, -1)), -1) + 1 AS next,
          coalesce(max(iif(used, position, -1)), -1) AS lastUsed
        FROM addresses WHERE walletId = ? AND branch = ?`,
     )
     .get(wallet.id, branch) as { next: number; lastUsed: number };
 }
 
-/** Has no effect on an address that the wallet has already. */
+/**
+ * Has no effect on an address that the wallet has already.
+ * @param given is false for one that is only watched: people may have got it before.
+ */
 export function addAddress(
   service: Service,
   wallet: Wallet,
   branch: Branch,
   position: number,
+  given = true,
 ): WireAddress {
   const address = addressAt(wallet, branch, position);
   const createdOn = secondsNow(service);
+  const used = isPaid(service, wallet, address);
   service.db
-    .sql('INSERT OR IGNORE INTO addresses VALUES (?, ?, ?, ?, ?, ?)')
-    .run(wallet.id, branch, position, address, createdOn, Number(isPaid(service, wallet, address)));
+    .sql(
+      `INSERT INTO addresses (walletId, branch, position, address, createdOn, used, given)
+       VALUES (?, ?, ?, ?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET given = 1, createdOn = excluded.createdOn
+         WHERE excluded.given AND NOT given`,
+    )
+    .run(wallet.id, branch, position, address, createdOn, Number(used), Number(given));
   return toAddress({ branch, position, address, createdOn });
+}
+
+/** Whoever has paid it was given it, and those before it went to others. */
+export function markUsed(service: Service, walletId: string, address: string): void {
+  const row = service.db
+    .sql(
+      `UPDATE addresses SET used = 1 WHERE walletId = ? AND address = ? RETURNING branch, position`,
+    )
+    .get(walletId, address)!;
+  service.db
+    .sql('UPDATE addresses SET given = 1 WHERE walletId = ? AND branch = ? AND position <= ?')
+    .run(walletId, row['branch'], row['position']);
 }
 
 export function addressAt(wallet: Wallet, branch: Branch, position: number): string {
@@ -121,7 +149,7 @@ export function nextChangeAddress(
   const unused = service.db
     .sql(
       `SELECT position FROM addresses
-       WHERE walletId = ? AND branch = ${CHANGE} AND NOT used ORDER BY position`,
+       WHERE walletId = ? AND branch = ${CHANGE} AND given AND NOT used ORDER BY position`,
     )
     .all(wallet.id)
     .map((row) => row['position'] as number);
@@ -143,9 +171,28 @@ export function pathsByAddress(service: Service, wallet: Wallet): Map<string, st
       `SELECT branch, position, address FROM addresses
        WHERE walletId = ? ORDER BY branch, position`,
     )
-    .all(wallet.id) as unknown as AddressRow[];
+    .all(wallet.id);
+  return toPaths(rows);
+}
+
+/** The same for those of the given addresses that are the wallet's: it may have thousands. */
+export function pathsAmong(
+  service: Service,
+  wallet: Wallet,
+  addresses: readonly (string | undefined)[],
+): Map<string, string> {
+  const rows = service.db
+    .sql(
+      `SELECT branch, position, address FROM addresses
+       WHERE walletId = ? AND address IN (SELECT value FROM json_each(?))`,
+    )
+    .all(wallet.id, JSON.stringify(addresses));
+  return toPaths(rows);
+}
+
+function toPaths(rows: Record<string, unknown>[]): Map<string, string> {
   return new Map(
-    rows.map(({ branch, position, address }) => [
+    (rows as unknown as AddressRow[]).map(({ branch, position, address }) => [
       address,
       addressPath(position, branch === CHANGE),
     ]),

@@ -11,7 +11,7 @@ export function getAddressFunds(
 ): OpenOperations['getAddressFunds']['answer'] {
   if (!isAddress(coin, network, address)) throw new errors.INVALID_ADDRESS();
   const chain = service.chains.of(coin, network);
-  // Stored without the scheme that a bch address may have.
+  // Chains store addresses without the scheme that one of bch may have.
   const bare = address.slice(address.indexOf(':') + 1);
   const unspent = chain.unspent([bare]);
   return {

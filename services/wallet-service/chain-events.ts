@@ -1,4 +1,5 @@
 import type { Chain, ChainEvent, ChainTransaction } from '../chains/chain';
+import { markUsed } from './addresses';
 import { sumOf } from './funds';
 import { notify, notifyOfBlock } from './notifications';
 import { proposalOf } from './proposal-store';
@@ -28,24 +29,31 @@ export function followChain(service: Service, chain: Chain): void {
 
 function handle(service: Service, chain: Chain, event: ChainEvent): void {
   if (event.type === 'transaction') {
-    // Gone when a later event replaced it with the same one.
+    // The transaction is gone if a later event replaced it with the same one.
     const transaction = chain.transaction(event.txid);
     if (transaction) tellOfTransaction(service, chain, transaction);
     return;
   }
+  for (const txid of event.txids) {
+    const transaction = chain.coin === 'eth' ? chain.transaction(txid) : undefined;
+    if (transaction?.failed) tellOfTransaction(service, chain, transaction);
+    else tellOfConfirmation(service, txid);
+  }
+  // Last, as clients then fetch the history.
   notifyOfBlock(service, `${chain.coin}/${chain.network}`, event.height);
-  for (const txid of event.txids) tellOfConfirmation(service, txid);
 }
 
 function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTransaction): void {
-  const { inputs, outputs, replaced } = transaction;
+  const { inputs, outputs, replaced, failed } = transaction;
   const senders = new Set(inputs.flatMap(({ address }) => ownersOf(service, chain, address)));
   const receipts = outputs.flatMap(({ address, amount }) =>
     address === undefined
       ? []
       : ownersOf(service, chain, address).map((walletId) => ({ walletId, address, amount })),
   );
-  if (replaced) {
+  // The proposal was sent, whatever has become of the transaction since.
+  for (const id of senders) markSent(service, id, transaction);
+  if (replaced || failed) {
     for (const id of new Set([...senders, ...receipts.map(({ walletId }) => walletId)])) {
       notify(service, findWallet(service, id)!, 'UpdateTx', { data: { txid: transaction.txid } });
     }
@@ -57,9 +65,7 @@ function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTra
     tellOfPayment(service, findWallet(service, id)!, transaction, paid);
   }
   for (const { walletId, address, amount } of receipts) {
-    service.db
-      .sql('UPDATE addresses SET used = 1 WHERE walletId = ? AND address = ?')
-      .run(walletId, address);
+    markUsed(service, walletId, address);
     if (senders.has(walletId)) continue;
     notify(service, findWallet(service, walletId)!, 'NewIncomingTx', {
       data: { txid: transaction.txid, address, amount: String(amount) },
@@ -78,19 +84,23 @@ function ownersOf(service: Service, { coin, network }: Chain, address: string): 
     .map((row) => row['walletId'] as string);
 }
 
+function markSent(service: Service, walletId: string, { txid, time }: ChainTransaction): void {
+  service.db
+    .sql(
+      `UPDATE proposals SET status = 'broadcasted', broadcastedOn = ?
+       WHERE txid = ? AND walletId = ? AND status = 'accepted'`,
+    )
+    .run(time, txid, walletId);
+}
+
 /** The proposal that made the transaction tells more of it. A payment from elsewhere has none. */
 function tellOfPayment(
   service: Service,
   wallet: Wallet,
-  { txid, time }: ChainTransaction,
+  { txid }: ChainTransaction,
   paid: bigint,
 ): void {
   const proposal = proposalOf(service, wallet.id, txid);
-  if (proposal?.status === 'accepted') {
-    service.db
-      .sql(`UPDATE proposals SET status = 'broadcasted', broadcastedOn = ? WHERE id = ?`)
-      .run(time, proposal.id);
-  }
   notify(service, wallet, 'NewOutgoingTx', {
     creatorId: proposal?.senderId,
     data: { txid, txProposalId: proposal?.id, amount: proposal?.payment.amount ?? String(paid) },

@@ -1,11 +1,14 @@
 import { errors } from '../../wallet-client/errors';
-import type { CoinCode, OpenOperations, WireFeeLevel } from '../../wallet-client/wire';
+import type { CoinCode, NetworkName, OpenOperations, WireFeeLevel } from '../../wallet-client/wire';
+import { demandAt } from '../chains/demand';
 import type { Service } from './service';
 
-const HOUR = 3_600_000;
-
-/** Rate of the normal level at a quiet hour: base units per 1000 bytes, wei per gas for eth. */
-const QUIET_RATES: Record<CoinCode, number> = { btc: 8_000, bch: 2_000, nvx: 4_000, eth: 8e9 };
+/** Rate of the normal level at a quiet hour: base units per 1000 bytes. */
+const QUIET_RATES: Record<Exclude<CoinCode, 'eth'>, number> = {
+  btc: 8_000,
+  bch: 2_000,
+  nvx: 4_000,
+};
 
 const LEVELS: readonly { level: WireFeeLevel['level']; share: number; nbBlocks: number }[] = [
   { level: 'urgent', share: 2, nbBlocks: 1 },
@@ -19,7 +22,7 @@ export function getFeeLevels(
   service: Service,
   { coin, network }: OpenOperations['getFeeLevels']['request'],
 ): WireFeeLevel[] {
-  const rate = QUIET_RATES[coin] * (network === 'livenet' ? demandAt(service.now()) : 1);
+  const rate = normalRate(service, coin, network);
   return LEVELS.map(({ level, share, nbBlocks }) => ({
     level,
     feePerKb: String(Math.round((rate * share) / 100) * 100),
@@ -27,13 +30,10 @@ export function getFeeLevels(
   }));
 }
 
-/**
- * Up to three times a quiet hour's, in the afternoon (UTC). It changes by the hour only, as people
- * see the fee of a payment some time before they make it.
- */
-function demandAt(time: number): number {
-  const hour = Math.floor(time / HOUR) % 24;
-  return 2 - Math.cos(((hour - 3) / 24) * 2 * Math.PI);
+/** For eth, the price of gas: with some to spare, as the one that blocks ask for may rise. */
+function normalRate(service: Service, coin: CoinCode, network: NetworkName): number {
+  if (coin === 'eth') return 2.5 * Number(service.chains.ethereum(network).gasPrice());
+  return QUIET_RATES[coin] * (network === 'livenet' ? demandAt(service.now()) : 1);
 }
 
 /** A rate stands in the request itself, or behind the name of a level. */

@@ -1,4 +1,5 @@
 import type { WireBalance, WireInput, WireUtxo } from '../../wallet-client/wire';
+import type { ChainUnspent } from '../chains/chain';
 import { pathsByAddress } from './addresses';
 import { openProposals } from './proposal-store';
 import type { Member, Service } from './service';
@@ -51,23 +52,33 @@ export interface EthFunds {
   address: string;
   path: string;
   total: bigint;
+  /** Nothing else can be spent. */
   confirmed: bigint;
+  /** Promised to published proposals. */
   locked: bigint;
+  /** The next free number. */
+  nonce: number;
 }
 
-/** Undefined before the wallet has made its address. */
-export function ethFundsOf(service: Service, wallet: Wallet): EthFunds | undefined {
+/**
+ * Undefined before the wallet has made its address. What the proposal `exceptId` would spend isn't
+ * locked.
+ */
+export function ethFundsOf(
+  service: Service,
+  wallet: Wallet,
+  exceptId?: string,
+): EthFunds | undefined {
   const [first] = pathsByAddress(service, wallet);
   if (!first) return undefined;
   const [address, path] = first;
-  const { balance, confirmedBalance } = service.chains
-    .of(wallet.coin, wallet.network)
+  const { balance, confirmedBalance, nonce } = service.chains
+    .ethereum(wallet.network)
     .account(address);
-  const locked = openProposals(service, wallet.id).reduce(
-    (sum, { payment }) => sum + BigInt(payment.amount) + BigInt(payment.fee),
-    0n,
-  );
-  return { address, path, total: balance, confirmed: confirmedBalance, locked };
+  const locked = openProposals(service, wallet.id)
+    .filter(({ id }) => id !== exceptId)
+    .reduce((sum, { payment }) => sum + BigInt(payment.amount) + BigInt(payment.fee), 0n);
+  return { address, path, total: balance, confirmed: confirmedBalance, locked, nonce };
 }
 
 export function getBalance(service: Service, { wallet }: Member): WireBalance {
@@ -81,14 +92,14 @@ export function getBalance(service: Service, { wallet }: Member): WireBalance {
     const byAddress = total > 0n ? [{ address, path, amount: String(total) }] : [];
     return balanceOf(total, locked, confirmed, least(locked, confirmed), byAddress);
   }
-  const utxos = utxosOf(service, wallet);
-  const confirmed = utxos.filter(({ confirmations }) => confirmations > 0);
+  const funds = service.balances.listOf(service, wallet, () => fundsByAddress(service, wallet));
+  const locked = lockedFunds(service, wallet);
   return balanceOf(
-    sumOf(utxos),
-    sumOf(utxos.filter(({ locked }) => locked)),
-    sumOf(confirmed),
-    sumOf(confirmed.filter(({ locked }) => locked)),
-    amountsByAddress(utxos),
+    sumOf(funds),
+    sumOf(locked),
+    funds.reduce((sum, { confirmed }) => sum + confirmed, 0n),
+    sumOf(locked.filter(({ height }) => height !== undefined)),
+    funds.map(({ address, path, amount }) => ({ address, path, amount: String(amount) })),
   );
 }
 
@@ -110,13 +121,35 @@ function balanceOf(
   };
 }
 
-function amountsByAddress(utxos: Utxo[]): WireBalance['byAddress'] {
-  const amounts = new Map<string, { address: string; path: string; amount: bigint }>();
-  for (const { address, path, amount } of utxos) {
-    const earlier = amounts.get(address)?.amount ?? 0n;
-    amounts.set(address, { address, path, amount: earlier + amount });
-  }
-  return Array.from(amounts.values(), (entry) => ({ ...entry, amount: String(entry.amount) }));
+/** What an address of btc, bch or nvx holds. */
+export interface AddressFunds {
+  address: string;
+  path: string;
+  amount: bigint;
+  confirmed: bigint;
+}
+
+function fundsByAddress(service: Service, wallet: Wallet): AddressFunds[] {
+  const paths = pathsByAddress(service, wallet);
+  return service.chains
+    .of(wallet.coin, wallet.network)
+    .balances([...paths.keys()])
+    .map(({ address, total, confirmed }) => ({
+      address,
+      path: paths.get(address)!,
+      amount: total,
+      confirmed,
+    }));
+}
+
+/** What can be spent but is promised to published proposals. */
+function lockedFunds(service: Service, { id, coin, network }: Wallet): ChainUnspent[] {
+  const inputs = openProposals(service, id).flatMap(({ payment }) => payment.inputs);
+  const outpoints = new Set(inputs.map(outpointOf));
+  return service.chains
+    .of(coin, network)
+    .unspent(inputs.map(({ address }) => address))
+    .filter((output) => outpoints.has(outpointOf(output)));
 }
 
 export function sumOf(entries: readonly { amount: bigint }[]): bigint {

@@ -56,8 +56,8 @@ it('shows a payment as invalid when another one took its funds', async () => {
   const { txid } = await alice.broadcast(await alice.propose(PAYEE, 5000n));
   bed.chains.of('btc', 'livenet').mine([await alice.toRaw(rival)]);
   expect(await history()).toMatchObject([
-    { txid, action: 'invalid', confirmations: 0 },
     { action: 'sent', amount: '900000', confirmations: 1 },
+    { txid, action: 'invalid', amount: '5000', outputs: [{ address: PAYEE }], confirmations: 1 },
     { action: 'received' },
   ]);
   expect((await alice.ask('getNotifications', { after: '0' })).notifications).toContainEqual(
@@ -76,4 +76,17 @@ it('keeps notes for all members, and the emptied ones too', async () => {
   const note = { txid, body: '', editedBy: alice.id, editedOn: since };
   expect(await alice.ask('getTxNotes', { minTs: since })).toEqual([note]);
   expect(await alice.ask('getTxNote', { txid })).toEqual(note);
+});
+
+it('takes notes back that it has lost, but none over a newer one', async () => {
+  const txid = 'a'.repeat(64);
+  const now = Math.floor(bed.time / 1000);
+  const tell = (body: string, editedOn?: number) =>
+    alice.ask('editTxNote', { txid, body, editedOn });
+  expect(await tell('lost', now - 900)).toMatchObject({ body: 'lost', editedOn: now - 900 });
+  // Whoever asks for what is new gets it too.
+  expect(await alice.ask('getTxNotes', { minTs: now })).toMatchObject([{ body: 'lost' }]);
+  expect(await tell('older', now - 901)).toMatchObject({ body: 'lost' });
+  expect(await tell('newer', now + 900)).toMatchObject({ body: 'newer', editedOn: now });
+  expect(await tell('typed')).toMatchObject({ body: 'typed' });
 });

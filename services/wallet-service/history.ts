@@ -1,6 +1,6 @@
 import type { MemberOperations, WireHistoryEntry } from '../../wallet-client/wire';
 import type { ChainTransaction } from '../chains/chain';
-import { pathsByAddress } from './addresses';
+import { pathsAmong, pathsByAddress } from './addresses';
 import { feeRateOf } from './fee-levels';
 import { sumOf } from './funds';
 import { noteOf } from './notes';
@@ -18,28 +18,36 @@ interface Output {
 export function getTxHistory(
   service: Service,
   { wallet }: Member,
-  page: MemberOperations['getTxHistory']['request'],
+  { skip, limit }: MemberOperations['getTxHistory']['request'],
 ): WireHistoryEntry[] {
   const chain = service.chains.of(wallet.coin, wallet.network);
-  const paths = pathsByAddress(service, wallet);
+  const numbers = service.histories.listOf(service, wallet, () =>
+    chain.historyNumbers([...pathsByAddress(service, wallet).keys()]),
+  );
+  const transactions = chain.numbered(numbers.slice(skip, skip + limit));
+  const parties = transactions.flatMap(({ inputs, outputs }) => [...inputs, ...outputs]);
+  const paths = pathsAmong(
+    service,
+    wallet,
+    parties.map(({ address }) => address),
+  );
   const { height } = chain;
-  return chain.history([...paths.keys()], page).map((transaction) => {
+  return transactions.map((transaction) => {
     const proposal = proposalOf(service, wallet.id, transaction.txid);
     const note = noteOf(service, wallet.id, transaction.txid);
     const { action, outputs } = readTransaction(transaction, paths, proposal);
     const confirmations = transaction.height === undefined ? 0 : height - transaction.height + 1;
+    const isWaiting = transaction.height === undefined && !transaction.replaced;
     return {
       txid: transaction.txid,
-      action: transaction.replaced ? 'invalid' : action,
+      action: transaction.replaced ? 'invalid' : transaction.failed ? 'failed' : action,
       amount: String(sumOf(outputs)),
       fees: String(transaction.fee),
       time: transaction.time,
       confirmations,
       size: transaction.size,
       outputs: outputs.map((output) => ({ ...output, amount: String(output.amount) })),
-      ...(action === 'received' &&
-        confirmations === 0 &&
-        isSlow(service, wallet, transaction) && { lowFees: true }),
+      ...(isWaiting && isSlow(service, wallet, transaction, action) && { lowFees: true }),
       ...(proposal && { proposal: proposalPart(proposal) }),
       ...(note && { note }),
     };
@@ -79,9 +87,19 @@ function proposalPart(proposal: Proposal): WireHistoryEntry['proposal'] {
   return { message, customData, payProUrl, creatorId, createdOn, actions: actionsOf(proposal) };
 }
 
-/** Pays less than half of what the cheapest level asks for. */
-function isSlow(service: Service, wallet: Wallet, { fee, size }: ChainTransaction): boolean {
-  if (wallet.coin === 'eth') return false;
+/** Whether an incoming payment offers less than half of what the cheapest level asks for. */
+function isSlow(
+  service: Service,
+  wallet: Wallet,
+  transaction: ChainTransaction,
+  action: string,
+): boolean {
+  // Payments of eth wait for each other, so those of the wallet itself are told of too.
+  if (wallet.coin === 'eth') {
+    return service.chains.ethereum(wallet.network).isOutpriced(transaction);
+  }
+  if (action !== 'received') return false;
+  const { fee, size } = transaction;
   const rate = feeRateOf(service, wallet, { feeLevel: 'superEconomy' });
   return fee * 2000n < rate * BigInt(size);
 }

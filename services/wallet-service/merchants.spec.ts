@@ -1,4 +1,5 @@
 import fastify, { type FastifyInstance } from 'fastify';
+import { listedHosts } from './post-outside';
 import { createTestWallet, fund, TestBed, type TestMember } from './testing';
 
 const PAYEE = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
@@ -8,17 +9,23 @@ let payer: TestMember;
 let merchant: FastifyInstance;
 let payProUrl: string;
 let answer: { status: number; body: unknown };
-let asked: unknown;
+let asked: unknown[];
+/** The merchant answers when it ends. */
+let held: Promise<void>;
 beforeEach(async () => {
   bed = new TestBed();
   [payer] = await createTestWallet(bed);
   await fund(payer, 1_000_000n);
   merchant = fastify();
-  merchant.post('/invoice', (request, reply) => {
-    asked = request.body;
+  asked = [];
+  held = Promise.resolve();
+  merchant.post('/invoice', async (request, reply) => {
+    asked.push(request.body);
+    await held;
     return reply.status(answer.status).send(answer.body);
   });
   payProUrl = (await merchant.listen({ host: '127.0.0.1', port: 0 })) + '/invoice';
+  listedHosts.add(new URL(payProUrl).host);
 });
 afterEach(async () => {
   await merchant.close();
@@ -36,12 +43,13 @@ it('hands the payment to the merchant, and gives its memo', async () => {
   const { txp, memo } = await payer.ask('broadcastTxProposal', { id });
   expect(memo).toBe('Thank you');
   const { raw } = bed.chains.of('btc', 'livenet').transaction(txp.txid!)!;
-  expect(asked).toEqual({ chain: 'BTC', currency: 'BTC', transactions: [raw] });
+  expect(asked).toEqual([{ chain: 'BTC', currency: 'BTC', transactions: [raw] }]);
 });
 
 it.each([
   [400, { message: 'Sold out' }, { code: 'MERCHANT_REFUSED', message: 'Sold out' }],
-  [400, 'Sold out', { code: 'MERCHANT_REFUSED', message: 'Sold out' }],
+  // Not the words of a merchant
+  [403, 'admin', { code: 'MERCHANT_REFUSED', message: 'The merchant refused the payment' }],
   [400, { code: 'INVOICE_EXPIRED' }, { code: 'INVOICE_EXPIRED' }],
   [200, 'x'.repeat(20_000), { code: 'ERROR', message: 'The merchant gave no answer' }],
   [502, '<h1>Bad Gateway</h1>', { code: 'ERROR', message: 'The merchant gave no answer' }],
@@ -52,5 +60,42 @@ it.each([
   await expect(payer.broadcast(txp)).rejects.toMatchObject(refusal);
   expect(await payer.ask('getTx', txp)).toMatchObject({ status: 'accepted' });
   expect(await payer.ask('getBalance', {})).toMatchObject({ totalAmount: '1000000' });
+  if (refusal.code === 'ERROR') {
+    // They may take it yet.
+    await expect(payer.ask('removeTxProposal', txp)).rejects.toMatchObject({
+      code: 'TX_CANNOT_REMOVE',
+    });
+    bed.time += 300_000;
+  }
   await payer.ask('removeTxProposal', txp);
+});
+
+it('hands a payment over once, and keeps it meanwhile, however many ask', async () => {
+  answer = { status: 200, body: { memo: 'Thank you' } };
+  let release!: () => void;
+  held = new Promise((resolve) => (release = resolve));
+  const txp = await propose();
+  const broadcasts = [1, 2].map(() => payer.ask('broadcastTxProposal', { id: txp.id }));
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  const refusal = { code: 'TX_CANNOT_REMOVE' };
+  await expect(payer.ask('removeTxProposal', txp)).rejects.toMatchObject(refusal);
+  release();
+  const memos = (await Promise.all(broadcasts)).map(({ memo }) => memo);
+  expect(memos).toEqual(['Thank you', 'Thank you']);
+  expect(asked).toHaveLength(1);
+});
+
+it('asks nobody inside the network who is not listed', async () => {
+  answer = { status: 200, body: {} };
+  const { host, port } = new URL(payProUrl);
+  listedHosts.delete(host);
+  for (const name of ['127.0.0.1', 'localhost', '2130706433', '[::ffff:127.0.0.1]', '[::1]']) {
+    payProUrl = `http://${name}:${port}/invoice`;
+    const txp = await propose();
+    await expect(payer.broadcast(txp)).rejects.toMatchObject({
+      message: 'The address of the merchant is not public',
+    });
+    await payer.ask('removeTxProposal', txp);
+  }
+  expect(asked).toEqual([]);
 });

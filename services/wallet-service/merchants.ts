@@ -1,14 +1,21 @@
 import { errors } from '../../wallet-client/errors';
 import type { CoinCode } from '../../wallet-client/wire';
+import { PrivateHostError, postOutside } from './post-outside';
 
 /** The merchant's own words stand in `message`, for the payer to read. */
 export class MerchantRefusal extends Error {
   override readonly name = 'MerchantRefusal';
 }
 
+/** Nobody knows whether the merchant takes the payment. */
+export class NoAnswer extends errors.ERROR {
+  constructor(options?: ErrorOptions) {
+    super('The merchant gave no answer', options);
+  }
+}
+
 const TIMEOUT = 30_000;
 const LONGEST_ANSWER = 10_000;
-const NO_ANSWER = 'The merchant gave no answer';
 
 interface MerchantAnswer {
   memo?: unknown;
@@ -30,22 +37,22 @@ export async function payMerchant(
   let response: Response;
   let text: string;
   try {
-    response = await fetch(withKnownHost(payProUrl), {
-      method: 'POST',
-      headers: { 'content-type': 'application/json', accept: 'application/json' },
+    // The payer has approved this host and no other.
+    response = await postOutside(withKnownHost(payProUrl), {
       body: JSON.stringify({ chain: currency, currency, transactions: [rawTx] }),
-      // Who pays approved this host and no other.
-      redirect: 'error',
       signal: AbortSignal.timeout(TIMEOUT),
     });
     text = await readText(response);
   } catch (cause) {
-    throw new errors.ERROR(NO_ANSWER, { cause });
+    if (cause instanceof PrivateHostError) {
+      throw new MerchantRefusal('The address of the merchant is not public');
+    }
+    throw new NoAnswer({ cause });
   }
   const { memo, code, message } = parse(text);
   if (response.ok) return typeof memo === 'string' ? memo : undefined;
   // A gateway speaks in place of the merchant, who may have taken the payment.
-  if ([502, 503, 504].includes(response.status)) throw new errors.ERROR(NO_ANSWER);
+  if ([502, 503, 504].includes(response.status)) throw new NoAnswer();
   if (code === 'INVOICE_EXPIRED' || code === 'UNCONFIRMED_INPUTS_NOT_ACCEPTED') {
     throw new errors[code]();
   }
@@ -75,6 +82,7 @@ function parse(text: string): MerchantAnswer {
   try {
     return (JSON.parse(text) as MerchantAnswer | null) ?? {};
   } catch {
-    return { message: text || undefined };
+    // Not the words of a merchant: they are for nobody else.
+    return {};
   }
 }

@@ -24,7 +24,10 @@ export function getTxNotes(
   { minTs }: MemberOperations['getTxNotes']['request'],
 ): WireNote[] {
   return service.db
-    .sql(`SELECT ${COLUMNS} FROM notes WHERE walletId = ? AND editedOn >= ? ORDER BY editedOn`)
+    .sql(
+      `SELECT ${COLUMNS} FROM notes
+       WHERE walletId = ? AND coalesce(toldOn, editedOn) >= ? ORDER BY editedOn`,
+    )
     .all(wallet.id, minTs) as unknown as WireNote[];
 }
 
@@ -32,11 +35,19 @@ export function getTxNotes(
 export function editTxNote(
   service: Service,
   { id, wallet }: Member,
-  { txid, body }: MemberOperations['editTxNote']['request'],
+  { txid, body, editedOn }: MemberOperations['editTxNote']['request'],
 ): WireNote {
-  const note = { txid, body, editedBy: id, editedOn: secondsNow(service) };
-  service.db
-    .sql('INSERT OR REPLACE INTO notes VALUES (?, ?, ?, ?, ?)')
-    .run(wallet.id, txid, body, id, note.editedOn);
-  return note;
+  const now = secondsNow(service);
+  const note = { txid, body, editedBy: id, editedOn: Math.min(editedOn ?? now, now) };
+  return service.db.write(() => {
+    const known = noteOf(service, wallet.id, txid);
+    if (editedOn !== undefined && known && known.editedOn >= note.editedOn) return known;
+    service.db
+      .sql(
+        `INSERT OR REPLACE INTO notes (walletId, txid, body, editedBy, editedOn, toldOn)
+         VALUES (?, ?, ?, ?, ?, ?)`,
+      )
+      .run(wallet.id, txid, body, id, note.editedOn, now);
+    return note;
+  });
 }

@@ -53,6 +53,12 @@ it('tells each member once what happened, in order', async () => {
   expect(await read()).toEqual([]);
 });
 
+it('counts on from the time, so that clients hear it also after it lost all', async () => {
+  const { last } = await alice.ask('getNotifications', {});
+  const begin = Number(last) / 1000;
+  expect(Math.abs(begin - Date.now() / 1000)).toBeLessThan(3600);
+});
+
 it('tells of what happened on the chain while it was down, once', async () => {
   const { address } = await alice.ask('createAddress', {});
   const read = reader(alice);

@@ -12,6 +12,7 @@ const MOST_AT_ONCE = 500;
 const PUSHED = new Set([
   'NewVelker',
   'WalletComplete',
+  'WalletEnded',
   'NewTxProposal',
   'TxProposalFinallyRejected',
   'NewIncomingTx',
@@ -166,6 +167,7 @@ export function txConfirmationSubscribe(
   const transaction = service.chains.of(wallet.coin, wallet.network).transaction(txid);
   if (!transaction) throw new errors.TX_NOT_FOUND('Transaction not found');
   service.db.write(() => {
+    if (transaction.replaced || transaction.failed) return;
     if (transaction.height !== undefined) {
       notify(service, wallet, 'TxConfirmation', { recipientId: id, data: { txid } });
       return;

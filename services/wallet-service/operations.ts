@@ -20,6 +20,7 @@ import {
   pushSignatures,
   rejectTxProposal,
   removeTxProposal,
+  renewTxProposal,
 } from './proposals';
 import { startScan } from './scans';
 import { getSendMaxInfo } from './send-max';
@@ -31,6 +32,7 @@ import {
   getInvitation,
   getWallet,
   joinWallet,
+  leaveWallet,
   savePersonal,
   savePreferences,
 } from './wallets';
@@ -64,6 +66,7 @@ export const memberOperations: {
   getWallet,
   getStatus,
   savePersonal,
+  leaveWallet,
   getBalance,
   getUtxos,
   createAddress,
@@ -74,6 +77,7 @@ export const memberOperations: {
   getTxNote,
   editTxNote,
   createTxProposal,
+  renewTxProposal,
   publishTxProposal,
   pushSignatures,
   rejectTxProposal,

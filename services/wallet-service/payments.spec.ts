@@ -1,3 +1,5 @@
+import { proposalText } from '../../wallet-client/transactions/proposal';
+import { SAFE, SALE } from '../chains/contracts';
 import { createTestWallet, fund, TestBed, type TestMember } from './testing';
 
 const BITCOIN = 100_000_000n;
@@ -57,10 +59,7 @@ it('refuses a fee that the network would not take', async () => {
   await fund(payer, BITCOIN);
   await expect(
     payer.create({ outputs: [to(PAYEE, 1000n)], feePerKb: '900' }),
-  ).rejects.toMatchObject({
-    code: 'ERROR',
-    message: expect.stringContaining('low a fee') as string,
-  });
+  ).rejects.toMatchObject({ code: 'FEE_TOO_LOW' });
 });
 
 it('spends unconfirmed funds last, and not at all when told so', async () => {
@@ -146,14 +145,20 @@ describe('eth', () => {
     await fund(payer, 3n * ETHER);
   });
 
-  it('pays one after the other, whatever waits in between', async () => {
-    const [first, second] = [
-      await payer.propose(ETH_PAYEE, ETHER),
-      await payer.propose(ETH_PAYEE, ETHER),
-    ];
-    expect([first, second].map(({ eth }) => eth!.nonce)).toEqual([0, 1]);
-    await payer.broadcast(first);
-    const { txid, fee } = await payer.broadcast(second);
+  const code = (code: string) => expect.objectContaining({ code }) as Error;
+  const publish = async (amount: bigint) =>
+    payer.publish(await payer.create({ outputs: [to(ETH_PAYEE, amount)] }));
+
+  it('gives a payment its number when it is signed', async () => {
+    const [first, second] = [await publish(ETHER), await publish(ETHER)];
+    expect([first, second].map(({ eth }) => eth!.nonce)).toEqual([0, 0]);
+    await payer.broadcast(await payer.sign(second));
+    await expect(payer.sign(first)).rejects.toEqual(code('TX_OUTDATED'));
+
+    const renewed = await payer.ask('renewTxProposal', first);
+    expect(renewed).toMatchObject({ id: first.id, eth: { nonce: 1 } });
+    expect(await payer.ask('getTx', first), 'until it is signed').toEqual(first);
+    const { txid, fee } = await payer.broadcast(await payer.sign(renewed));
     expect(await payer.ask('getBalance', {})).toMatchObject({
       totalAmount: String(ETHER - 2n * BigInt(fee)),
     });
@@ -162,9 +167,96 @@ describe('eth', () => {
     ]);
   });
 
-  it('empties the account', async () => {
-    const { amount, fee, inputs } = await payer.ask('getSendMaxInfo', { feeLevel: 'normal' });
-    const txp = await payer.create({ outputs: [{ toAddress: ETH_PAYEE, amount }], inputs, fee });
+  it('takes no number but the next one, whatever else fits', async () => {
+    const txp = await publish(ETHER);
+    for (const nonce of [1, 7]) {
+      const early = { ...txp, eth: { ...txp.eth!, nonce } };
+      await expect(payer.sign(early)).rejects.toEqual(code('TX_OUTDATED'));
+    }
+    const signatures = ['a'.repeat(128)];
+    const signature = payer.signText(proposalText(txp));
+    await expect(
+      payer.ask('pushSignatures', { id: txp.id, signatures, signature }),
+    ).rejects.toEqual(code('BAD_SIGNATURES'));
+    expect(await payer.ask('getTx', txp)).toEqual(txp);
+  });
+
+  it('signs nothing before a signed payment is sent or deleted', async () => {
+    const [first, second] = [await publish(ETHER), await publish(ETHER / 2n)];
+    await payer.sign(first);
+    const unsent = code('EARLIER_TX_UNSENT');
+    await expect(payer.sign(second)).rejects.toEqual(unsent);
+    await expect(publish(1n)).rejects.toEqual(unsent);
+    bed.restart();
+    await expect(payer.sign(second)).rejects.toEqual(unsent);
+    await payer.ask('removeTxProposal', first);
+    await payer.broadcast(await payer.sign(second));
+    await expect(payer.ask('removeTxProposal', second)).rejects.toEqual(
+      code('TX_ALREADY_BROADCASTED'),
+    );
+  });
+
+  it('sends nothing that has come too late', async () => {
+    const chain = bed.chains.ethereum('livenet');
+    const rival = await payer.toRaw(await publish(ETHER));
+    const txp = await payer.sign(await publish(ETHER / 2n));
+    const { gasPrice } = chain;
+    chain.gasPrice = () => 10n * gasPrice();
+    await expect(payer.broadcast(txp)).rejects.toEqual(code('FEE_TOO_LOW'));
+    chain.gasPrice = gasPrice;
+    chain.mine([rival]);
+    await expect(payer.broadcast(txp)).rejects.toEqual(code('TX_REPLACED'));
+  });
+
+  it('knows a payment as sent that was replaced while the service was down', async () => {
+    const chain = bed.chains.ethereum('livenet');
+    const rival = await payer.toRaw(await publish(ETHER));
+    const txp = await payer.sign(await publish(ETHER / 2n));
+    const { rawTx } = bed.service.db.sql(`SELECT rawTx FROM proposals WHERE rawTx NOT NULL`).get()!;
+    bed.service.stop();
+    chain.broadcast(rawTx as string);
+    chain.mine([rival]);
+    bed.start();
+    expect(await payer.ask('getTx', txp)).toMatchObject({ status: 'broadcasted' });
+    expect(await payer.ask('getTxHistory', { skip: 0, limit: 2 })).toMatchObject([
+      { action: 'sent' },
+      { action: 'invalid', amount: txp.amount },
+    ]);
+    await publish(1n);
+  });
+
+  it('asks for the price of now, but never changes one that was set', async () => {
+    const outputs = [to(ETH_PAYEE, 1n)];
+    const byLevel = await payer.publish(await payer.create({ outputs }));
+    const price = { feePerKb: byLevel.eth!.gasPrice };
+    const bySender = await payer.publish(await payer.create({ outputs, ...price }));
+    const { gasPrice } = bed.chains.ethereum('livenet');
+    bed.chains.ethereum('livenet').gasPrice = () => 3n * gasPrice();
+    const renewed = await payer.ask('renewTxProposal', byLevel);
+    expect(renewed.fee).toBe(String(3n * BigInt(byLevel.fee)));
+    await expect(payer.ask('renewTxProposal', bySender)).rejects.toEqual(code('FEE_TOO_LOW'));
+    await expect(payer.create({ outputs, ...price })).rejects.toEqual(code('FEE_TOO_LOW'));
+  });
+
+  it('pays a program the gas that it takes, and none that refuses', async () => {
+    const { fee } = await payer.create({ outputs: [to(SAFE, 1n)], feePerKb: '9000000000' });
+    expect(fee).toBe(String(44_000n * 9_000_000_000n));
+    const outputs = [to(SALE, 2n * ETHER)];
+    await expect(payer.create({ outputs })).rejects.toEqual(code('PAYMENT_REFUSED'));
+  });
+
+  it('spends nothing that is not confirmed', async () => {
+    await fund(payer, ETHER, false);
+    const outputs = [to(ETH_PAYEE, 3n * ETHER)];
+    await expect(payer.create({ outputs })).rejects.toEqual(code('INSUFFICIENT_FUNDS'));
+    bed.chains.ethereum('livenet').mine();
+    await payer.create({ outputs });
+  });
+
+  it.each([ETH_PAYEE, SAFE])('empties the account into %s', async (toAddress) => {
+    const choice = { feeLevel: 'normal', toAddress };
+    const { amount, fee, inputs } = await payer.ask('getSendMaxInfo', choice);
+    const txp = await payer.create({ outputs: [{ toAddress, amount }], inputs, fee });
     await payer.broadcast(await payer.sign(await payer.publish(txp)));
     expect(await payer.ask('getBalance', {})).toMatchObject({ totalAmount: '0' });
   });

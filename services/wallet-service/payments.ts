@@ -3,8 +3,9 @@ import { isAddress, outputScript } from '../../wallet-client/addresses/codec';
 import { coins, networkNames } from '../../wallet-client/coins';
 import { errors } from '../../wallet-client/errors';
 import { estimateSize, feeOf } from '../../wallet-client/transactions/fees';
+import { requestOf } from '../../wallet-client/transactions/proposal';
 import type { MemberOperations, WireProposal } from '../../wallet-client/wire';
-import { gasOfPayment, LEAST_GAS_PRICE } from '../chains/account-chain';
+import { ChainError } from '../chains/chain';
 import { nextChangeAddress } from './addresses';
 import { selectInputs, type Selection, settle } from './coin-selection';
 import { feeRateOf } from './fee-levels';
@@ -33,20 +34,44 @@ export function createTxProposal(
   requireComplete(wallet);
   checkFeeChoice(request);
   checkOutputs(wallet, request);
+  if (!dryRun) requireSettled(service, wallet);
   const proposal: Proposal = {
     id: randomUUID(),
     walletId: wallet.id,
     creatorId: member.id,
     createdOn: secondsNow(service),
     status: 'temporary',
-    payment:
-      wallet.coin === 'eth'
-        ? planEthereum(service, wallet, request)
-        : planBitcoin(service, wallet, request),
+    payment: plan(service, wallet, request),
     actions: [],
   };
   if (!dryRun) insertProposal(service, proposal);
   return toWireProposal(service, member, proposal);
+}
+
+/**
+ * The same payment, with the funds, the number and the fee of now. `replaced` is the proposal that
+ * asks for it.
+ */
+export function planAnew(service: Service, wallet: Wallet, replaced: Proposal): Payment {
+  requireSettled(service, wallet);
+  return plan(service, wallet, requestOf(replaced.payment), replaced.id);
+}
+
+function plan(service: Service, wallet: Wallet, request: Request, replacedId?: string): Payment {
+  return wallet.coin === 'eth'
+    ? planEthereum(service, wallet, request, replacedId)
+    : planBitcoin(service, wallet, request);
+}
+
+/**
+ * A signed eth payment has the next number until it is sent or deleted. Another one signed before that
+ * would get the same, and only one of them could be made.
+ */
+function requireSettled(service: Service, { id, coin }: Wallet): void {
+  const isUnsent = ({ status }: Proposal) => status === 'accepted';
+  if (coin === 'eth' && openProposals(service, id).some(isUnsent)) {
+    throw new errors.EARLIER_TX_UNSENT();
+  }
 }
 
 function checkFeeChoice({ feeLevel, feePerKb, inputs, fee }: Request): void {
@@ -68,9 +93,9 @@ function checkOutputs({ coin, network }: Wallet, { outputs, data }: Request): vo
   }
 }
 
-/** Better now than when everyone has signed. */
+/** Refuses a fee that is too low now, rather than when everyone has signed. */
 function checkFeeRate(fee: bigint, least: bigint): void {
-  if (fee < least) throw new errors.ERROR('The network takes no payment with so low a fee');
+  if (fee < least) throw new errors.FEE_TOO_LOW();
 }
 
 function commonPart(request: Request, amount: bigint) {
@@ -162,52 +187,67 @@ function chooseInputs(
   throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
 }
 
-function planEthereum(service: Service, wallet: Wallet, request: Request): Payment {
+function planEthereum(
+  service: Service,
+  wallet: Wallet,
+  request: Request,
+  replacedId?: string,
+): Payment {
   if (request.outputs.length !== 1) {
     throw new errors.COULD_NOT_BUILD_TRANSACTION('An eth payment has one recipient');
   }
-  const amount = BigInt(request.outputs[0].amount);
-  const gas = gasOfPayment(request.data);
+  const [{ toAddress: to, amount: value }] = request.outputs;
+  const { data } = request;
+  const amount = BigInt(value);
+  const gas = gasOf(service, wallet, { to, amount, data });
   const gasPrice =
     request.fee !== undefined ? BigInt(request.fee) / gas : feeRateOf(service, wallet, request);
   const fee = gasPrice * gas;
-  checkFeeRate(gasPrice, LEAST_GAS_PRICE);
+  checkFeeRate(gasPrice, service.chains.ethereum(wallet.network).gasPrice());
 
-  const funds = ethFundsOf(service, wallet);
-  const total = request.excludeUnconfirmedUtxos ? funds?.confirmed : funds?.total;
-  if (!funds || total === undefined || total < amount) throw new errors.INSUFFICIENT_FUNDS();
-  if (total < amount + fee) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
-  if (total < amount + fee + funds.locked) throw new errors.LOCKED_FUNDS();
+  const funds = ethFundsOf(service, wallet, replacedId);
+  if (!funds || funds.total < amount) throw new errors.INSUFFICIENT_FUNDS();
+  if (funds.total < amount + fee) throw new errors.INSUFFICIENT_FUNDS_FOR_FEE();
+  if (funds.confirmed < amount + fee) throw new errors.INSUFFICIENT_FUNDS();
+  if (funds.confirmed < amount + fee + funds.locked) throw new errors.LOCKED_FUNDS();
+  const { address: from, nonce } = funds;
   return {
     ...commonPart(request, amount),
     fee: String(fee),
     inputs: [],
-    eth: {
-      from: funds.address,
-      nonce: nextNonce(service, wallet, funds.address),
-      gasPrice: String(gasPrice),
-      gasLimit: Number(gas),
-      data: request.data,
-    },
+    eth: { from, nonce, gasPrice: String(gasPrice), gasLimit: Number(gas), data },
     hasUnconfirmedInputs: false,
     size: 0,
   };
 }
 
-/** The lowest that neither the chain nor a published proposal has: the network takes no gaps. */
-export function nextNonce(service: Service, wallet: Wallet, address: string): number {
-  const claimed = new Set(
-    openProposals(service, wallet.id).map(({ payment }) => payment.eth?.nonce),
-  );
-  let { nonce } = service.chains.of(wallet.coin, wallet.network).account(address);
-  while (claimed.has(nonce)) nonce++;
-  return nonce;
+/** The gas that an eth payment takes. */
+export function gasOf(
+  service: Service,
+  { network }: Wallet,
+  payment: { to: string; amount: bigint; data?: string },
+): bigint {
+  if (!isAddress('eth', network, payment.to)) throw new errors.INVALID_ADDRESS();
+  try {
+    return service.chains.ethereum(network).estimateGas(payment);
+  } catch (error) {
+    if (!(error instanceof ChainError)) throw error;
+    throw new errors.PAYMENT_REFUSED();
+  }
+}
+
+/** A signed eth payment that was left lying may come too late. */
+export function requireTimely(service: Service, { network }: Wallet, { eth }: Payment): void {
+  if (!eth) return;
+  const chain = service.chains.ethereum(network);
+  if (chain.account(eth.from).nonce > eth.nonce) throw new errors.TX_REPLACED();
+  checkFeeRate(BigInt(eth.gasPrice), chain.gasPrice());
 }
 
 export function getEstimateGas(
-  _service: Service,
-  _member: Member,
-  { data }: MemberOperations['getEstimateGas']['request'],
+  service: Service,
+  { wallet }: Member,
+  { to, value = '0', data }: MemberOperations['getEstimateGas']['request'],
 ): MemberOperations['getEstimateGas']['answer'] {
-  return { gas: Number(gasOfPayment(data)) };
+  return { gas: Number(gasOf(service, wallet, { to, amount: BigInt(value), data })) };
 }

@@ -30,7 +30,7 @@ export interface Proposal {
   status: WireProposal['status'];
   payment: Payment;
   actions: Action[];
-  /** By the creator, once published. */
+  /** The creator's signature, once the proposal is published. */
   signature?: string;
   /** The signed transaction, once accepted. */
   rawTx?: string;
@@ -38,16 +38,20 @@ export interface Proposal {
   /** Who had it broadcast. */
   senderId?: string;
   broadcastedOn?: number;
+  /** When a merchant was given the signed transaction, unless they have refused it. */
+  handedOverOn?: number;
 }
 
 export interface Action extends WireAction {
   signatures?: string[];
 }
 
-/** Seconds after which one that was never published is forgotten. */
+/** Seconds after which a proposal that was never published is forgotten. */
 const UNPUBLISHED_LIFE = 900;
 /** Seconds after its creation from which on every member may remove a proposal. */
 const REMOVAL_LOCK = 600;
+/** Seconds in which a merchant may still take a payment that they gave no answer to. */
+const MERCHANT_TIME = 300;
 
 export function insertProposal(service: Service, proposal: Proposal): void {
   const { id, walletId, creatorId, createdOn, status, payment } = proposal;
@@ -142,23 +146,27 @@ export function toWireProposal(service: Service, member: Member, proposal: Propo
   };
 }
 
-/** Without their signatures, which nobody but the network needs. */
+/** The votes without their signatures, which nobody but the network needs. */
 export function actionsOf({ actions }: Proposal): WireAction[] {
   return actions.map(({ type, velkerId, createdOn }) => ({ type, velkerId, createdOn }));
 }
 
 /**
  * The second until which the member can't remove the proposal. Undefined when it may do so now: the
- * creator while nobody else has signed, and everyone after some minutes.
+ * creator while nobody else has signed, and everyone after some minutes. Nobody as long as a merchant
+ * may take it: the same would soon be paid twice.
  */
 export function removalLockOf(
   service: Service,
   member: Member,
-  { creatorId, createdOn, actions }: Proposal,
+  { creatorId, createdOn, actions, handedOverOn }: Proposal,
 ): number | undefined {
   const isOwn =
     creatorId === member.id &&
     actions.every(({ type, velkerId }) => type === 'reject' || velkerId === member.id);
-  const end = createdOn + REMOVAL_LOCK;
-  return isOwn || end <= secondsNow(service) ? undefined : end;
+  const end = Math.max(
+    isOwn ? 0 : createdOn + REMOVAL_LOCK,
+    handedOverOn === undefined ? 0 : handedOverOn + MERCHANT_TIME,
+  );
+  return end <= secondsNow(service) ? undefined : end;
 }

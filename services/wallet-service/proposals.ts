@@ -10,10 +10,10 @@ import type { MemberOperations, WireProposal } from '../../wallet-client/wire';
 import { addAddress, CHANGE, sourceOf } from './addresses';
 import { broadcast } from './any-address';
 import { followChain } from './chain-events';
-import { ethFundsOf, outpointOf, utxosOf } from './funds';
-import { payMerchant } from './merchants';
+import { outpointOf, utxosOf } from './funds';
+import { NoAnswer, payMerchant } from './merchants';
 import { notify } from './notifications';
-import { nextNonce } from './payments';
+import { planAnew, requireTimely } from './payments';
 import { type Proposal, removalLockOf, requireProposal, toWireProposal } from './proposal-store';
 import { type Member, type Service, secondsNow } from './service';
 
@@ -27,6 +27,30 @@ export function getTx(
   return toWireProposal(service, member, requireProposal(service, member, id));
 }
 
+/**
+ * Plans the same payment anew. The plan of a proposal that isn't published is kept, as only its
+ * creator knows that.
+ */
+export function renewTxProposal(
+  service: Service,
+  member: Member,
+  { id }: MemberOperations['renewTxProposal']['request'],
+): WireProposal {
+  return service.db.write(() => {
+    const proposal = requireProposal(service, member, id);
+    const isNew = proposal.status === 'temporary';
+    if (!isNew && !(proposal.status === 'pending' && proposal.payment.eth)) {
+      throw new errors.TX_NOT_PENDING();
+    }
+    const payment = planAnew(service, member.wallet, proposal);
+    if (isNew) {
+      const stored = JSON.stringify(payment);
+      service.db.sql('UPDATE proposals SET payment = ? WHERE id = ?').run(stored, id);
+    }
+    return toWireProposal(service, member, { ...proposal, payment });
+  });
+}
+
 export function publishTxProposal(
   service: Service,
   member: Member,
@@ -34,12 +58,10 @@ export function publishTxProposal(
 ): WireProposal {
   return service.db.write(() => {
     const proposal = requireProposal(service, member, id);
-    // Whoever lost the answer asks again.
+    // A creator who has lost the answer asks again.
     if (proposal.signature === signature) return toWireProposal(service, member, proposal);
     if (proposal.status !== 'temporary') throw new errors.TX_NOT_PENDING();
-    const text = proposalText(toWireProposal(service, member, proposal));
-    const creator = member.wallet.velkers.find((velker) => velker.id === member.id)!;
-    if (!isSignedBy(creator.requestPubKey, text, signature)) throw new errors.BAD_SIGNATURES();
+    if (!isSignedAs(service, member, proposal, signature)) throw new errors.BAD_SIGNATURES();
     checkFunds(service, member, proposal);
 
     const changePath = proposal.payment.change?.path;
@@ -57,14 +79,23 @@ export function publishTxProposal(
   });
 }
 
-/** Others may have been published since this one was created. */
-function checkFunds(service: Service, { wallet }: Member, { payment }: Proposal): void {
+/** Whether the member that asks, who is the creator, has signed all that stands in the proposal. */
+function isSignedAs(
+  service: Service,
+  member: Member,
+  proposal: Proposal,
+  signature: string,
+): boolean {
+  const { requestPubKey } = member.wallet.velkers.find(({ id }) => id === member.id)!;
+  const text = proposalText(toWireProposal(service, member, proposal));
+  return isSignedBy(requestPubKey, text, signature);
+}
+
+/** Refuses a payment whose funds others have claimed since it was created. */
+function checkFunds(service: Service, { wallet }: Member, proposal: Proposal): void {
+  const { payment } = proposal;
   if (payment.eth) {
-    const funds = ethFundsOf(service, wallet)!;
-    const needed = BigInt(payment.amount) + BigInt(payment.fee);
-    if (funds.total < needed) throw new errors.INSUFFICIENT_FUNDS();
-    const isNext = nextNonce(service, wallet, payment.eth.from) === payment.eth.nonce;
-    if (!isNext || funds.total < needed + funds.locked) throw new errors.LOCKED_FUNDS();
+    planAnew(service, wallet, proposal);
     return;
   }
   const utxos = new Map(utxosOf(service, wallet).map((utxo) => [outpointOf(utxo), utxo]));
@@ -82,10 +113,11 @@ function about({ id, payment }: Proposal) {
 export function pushSignatures(
   service: Service,
   member: Member,
-  { id, signatures }: MemberOperations['pushSignatures']['request'],
+  { id, signatures, signature = '' }: MemberOperations['pushSignatures']['request'],
 ): WireProposal {
   return service.db.write(() => {
-    const proposal = requireVotable(service, member, id);
+    let proposal = requireVotable(service, member, id);
+    if (proposal.payment.eth) proposal = settleTerms(service, member, proposal, signature);
     const transaction = buildProposal(sourceOf(member.wallet), withChain(member, proposal));
     const signer = { xPubKey: xPubKeyOf(member, member.id), signatures };
     if (!areSignaturesValid(transaction, signer)) throw new errors.BAD_SIGNATURES();
@@ -107,6 +139,25 @@ export function pushSignatures(
     }
     return getTx(service, member, { id });
   });
+}
+
+/**
+ * A payment of eth gets its number and its fee when it is signed. The creator's new signature proves that
+ * those of now were signed, and no others.
+ */
+function settleTerms(
+  service: Service,
+  member: Member,
+  published: Proposal,
+  signature: string,
+): Proposal {
+  const payment = planAnew(service, member.wallet, published);
+  const proposal = { ...published, payment, signature };
+  if (!isSignedAs(service, member, proposal, signature)) throw new errors.TX_OUTDATED();
+  service.db
+    .sql('UPDATE proposals SET payment = ?, signature = ? WHERE id = ?')
+    .run(JSON.stringify(payment), signature, proposal.id);
+  return proposal;
 }
 
 export function rejectTxProposal(
@@ -191,29 +242,58 @@ export function removeTxProposal(
   });
 }
 
+/** Sends a payment, once: whoever asks while that is under way shares its answer. */
 export async function broadcastTxProposal(
   service: Service,
   member: Member,
   { id }: MemberOperations['broadcastTxProposal']['request'],
 ): Promise<MemberOperations['broadcastTxProposal']['answer']> {
-  const { status, rawTx, payment } = requireProposal(service, member, id);
-  if (status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
-  if (status !== 'accepted' || rawTx === undefined) throw new errors.TX_NOT_ACCEPTED();
-  // Kept first: the chain's event tells the members who sent it, maybe after a restart.
-  service.db.sql('UPDATE proposals SET senderId = ? WHERE id = ?').run(member.id, id);
-
-  let memo: string | undefined;
-  if (payment.payProUrl) {
-    service.sending.add(id);
-    try {
-      memo = await payMerchant(payment.payProUrl, member.wallet.coin, rawTx);
-    } finally {
-      service.sending.delete(id);
-    }
+  const proposal = requireProposal(service, member, id);
+  if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
+  let sending = service.sending.get(id);
+  if (!sending) {
+    sending = send(service, member, proposal).finally(() => service.sending.delete(id));
+    service.sending.set(id, sending);
   }
-  const chain = service.chains.of(member.wallet.coin, member.wallet.network);
-  broadcast(chain, rawTx);
-  followChain(service, chain);
+  const memo = await sending;
   const txp = getTx(service, member, { id });
   return memo === undefined ? { txp } : { txp, memo };
+}
+
+/** Gives what the merchant says, if there is one. */
+async function send(
+  service: Service,
+  { id: senderId, wallet }: Member,
+  proposal: Proposal,
+): Promise<string | undefined> {
+  const { id, status, rawTx, payment } = proposal;
+  if (status !== 'accepted' || rawTx === undefined) throw new errors.TX_NOT_ACCEPTED();
+  requireTimely(service, wallet, payment);
+  // Kept first: the chain's event tells the members who sent it, maybe after a restart.
+  service.db.sql('UPDATE proposals SET senderId = ? WHERE id = ?').run(senderId, id);
+  const memo = payment.payProUrl
+    ? await handOver(service, proposal, () => payMerchant(payment.payProUrl!, wallet.coin, rawTx))
+    : undefined;
+  const chain = service.chains.of(wallet.coin, wallet.network);
+  broadcast(chain, rawTx);
+  followChain(service, chain);
+  return memo;
+}
+
+/** Notes when the merchant got the payment, for as long as they may take it. */
+async function handOver<Answer>(
+  service: Service,
+  { id, handedOverOn }: Proposal,
+  pay: () => Promise<Answer>,
+): Promise<Answer> {
+  const note = (time: number | null) =>
+    service.db.sql('UPDATE proposals SET handedOverOn = ? WHERE id = ?').run(time, id);
+  note(secondsNow(service));
+  try {
+    return await pay();
+  } catch (error) {
+    // A refusal says nothing of an earlier time that is still without an answer.
+    if (!(error instanceof NoAnswer)) note(handedOverOn ?? null);
+    throw error;
+  }
 }

@@ -37,7 +37,9 @@ const velker = record<WireVelker>({
   xPubKey: text(120),
   requestPubKey: publicKey,
   signature,
+  proof: optional(signature),
   personal: optional(personal),
+  handedKey: optional(personal),
 });
 
 const input = record<WireInput>({ txid, vout: whole(0, 0xffffffff), amount, address, path });
@@ -63,6 +65,7 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
     pubKey: publicKey,
     termsSignature: signature,
     velker,
+    others: optional(list(velker, 5)),
   }),
   joinWallet: record({ walletId, velker }),
   getInvitation: record({ walletId }),
@@ -77,16 +80,17 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
   getWallet: noFields,
   getStatus: noFields,
   savePersonal: record({ personal }),
+  leaveWallet: record({ walletId }),
   getBalance: noFields,
   getUtxos: noFields,
-  createAddress: noFields,
+  createAddress: record({ after: optional(path) }),
   getMainAddresses: record({ reverse: optional(flag), limit: optional(whole(1, 1e6)) }),
   startScan: noFields,
 
   getTxHistory: record({ skip: whole(0, 1e9), limit: whole(1, 1000) }),
   getTxNotes: record({ minTs: whole(0, 1e11) }),
   getTxNote: record({ txid }),
-  editTxNote: record({ txid, body: sealedText }),
+  editTxNote: record({ txid, body: sealedText, editedOn: optional(whole(0, 1e11)) }),
 
   createTxProposal: record({
     outputs: list(record({ toAddress: address, amount, message: optional(sealedText) }), 1000),
@@ -101,8 +105,13 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
     data: optional(callData),
     customData: optional(text(50_000)),
   }),
+  renewTxProposal: record({ id: proposalId }),
   publishTxProposal: record({ id: proposalId, signature }),
-  pushSignatures: record({ id: proposalId, signatures: list(signature, 1000) }),
+  pushSignatures: record({
+    id: proposalId,
+    signatures: list(signature, 1000),
+    signature: optional(signature),
+  }),
   rejectTxProposal: record({ id: proposalId }),
   removeTxProposal: record({ id: proposalId }),
   broadcastTxProposal: record({ id: proposalId }),
@@ -111,6 +120,8 @@ export const requests: { [K in keyof Operations]: Check<Operations[K]['request']
     feePerKb: optional(amount),
     feeLevel: optional(text(20)),
     excludeUnconfirmedUtxos: optional(flag),
+    toAddress: optional(address),
+    data: optional(callData),
   }),
   getEstimateGas: record({ to: address, value: optional(amount), data: optional(callData) }),
 

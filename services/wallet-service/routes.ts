@@ -30,6 +30,9 @@ const STATUSES: Partial<Record<ErrorCode, number>> = {
   LOCKED_FUNDS: 409,
   TX_NOT_PENDING: 409,
   TX_ALREADY_BROADCASTED: 409,
+  TX_OUTDATED: 409,
+  TX_REPLACED: 409,
+  EARLIER_TX_UNSENT: 409,
 };
 
 export function addWalletRoutes(app: FastifyInstance, service: Service, gate: RequestGate): void {

@@ -1,13 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import {
-  addAddress,
-  addressAt,
-  type Branch,
-  CHANGE,
-  GAP_LIMIT,
-  isPaid,
-  RECEIVE,
-} from './addresses';
+import { addAddress, type Branch, CHANGE, GAP_LIMIT, isPaid, markUsed, RECEIVE } from './addresses';
 import { notify } from './notifications';
 import type { Member, Service } from './service';
 import { findWallet, requireComplete, type Wallet } from './wallets';
@@ -45,11 +37,11 @@ async function scanBranch(service: Service, wallet: Wallet, branch: Branch): Pro
     // Deriving takes a while, and others are waiting for their answers.
     await nextTurn();
     if (service.stopped) return;
-    if (!isPaid(service, wallet, addressAt(wallet, branch, position))) continue;
-    // Those before it belong to the wallet too, and may still be paid.
-    service.db.write(() => {
-      while (lastPaid < position) addAddress(service, wallet, branch, ++lastPaid);
-    });
+    // Also the next ones are watched: people may have been given them before the wallet got lost.
+    const { address } = addAddress(service, wallet, branch, position, false);
+    if (!isPaid(service, wallet, address)) continue;
+    markUsed(service, wallet.id, address);
+    lastPaid = position;
   }
 }
 

@@ -1,9 +1,9 @@
-import { gasOfPayment } from '../chains/account-chain';
 import { estimateSize, feeOf } from '../../wallet-client/transactions/fees';
 import type { MemberOperations } from '../../wallet-client/wire';
+import { addressAt, RECEIVE } from './addresses';
 import { feeRateOf } from './fee-levels';
 import { ethFundsOf, sumOf, toWireInput, utxosOf } from './funds';
-import { LARGEST_TRANSACTION } from './payments';
+import { gasOf, LARGEST_TRANSACTION } from './payments';
 import type { Member, Service } from './service';
 import { requireComplete, type Wallet } from './wallets';
 
@@ -58,13 +58,15 @@ function mostInputs(wallet: Wallet): number {
 function ethSendMax(
   service: Service,
   wallet: Wallet,
-  { excludeUnconfirmedUtxos }: Request,
+  { toAddress, data }: Request,
   gasPrice: bigint,
 ): SendMaxInfo {
   const funds = ethFundsOf(service, wallet);
-  const total = (excludeUnconfirmedUtxos ? funds?.confirmed : funds?.total) ?? 0n;
-  const fee = gasPrice * gasOfPayment();
-  const amount = total - (funds?.locked ?? 0n) - fee;
+  const free = funds && funds.confirmed > funds.locked ? funds.confirmed - funds.locked : 0n;
+  // Until the recipient is known, it counts as a person: programs take more gas.
+  const to = toAddress ?? addressAt(wallet, RECEIVE, 0);
+  const fee = gasPrice * gasOf(service, wallet, { to, amount: free, data });
+  const amount = free - fee;
   return {
     amount: String(amount > 0n ? amount : 0n),
     fee: String(fee),

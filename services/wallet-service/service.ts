@@ -1,5 +1,7 @@
 import type { Chains } from '../chains/chains';
 import type { Database } from '../database';
+import type { AddressFunds } from './funds';
+import type { Kept } from './kept';
 import type { Wallet } from './wallets';
 
 /** What the operations work with. */
@@ -10,8 +12,11 @@ export interface Service {
   now(): number;
   /** Set before the database is closed: work that goes on by itself ends then. */
   stopped: boolean;
-  /** Proposals that a merchant is looking at right now. */
-  readonly sending: Set<string>;
+  /** The broadcasts that are under way, by proposal. They give what the merchant says. */
+  readonly sending: Map<string, Promise<string | undefined>>;
+  /** Numbers of the transactions of each wallet, the newest first. */
+  readonly histories: Kept<number>;
+  readonly balances: Kept<AddressFunds>;
 }
 
 /** Who asks: a member whose signature was checked, and its wallet. */

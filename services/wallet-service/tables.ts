@@ -139,4 +139,26 @@ export const TABLES = [
   `,
   // No one can join the wallets of before, which have none.
   `ALTER TABLE wallets ADD COLUMN termsSignature TEXT NOT NULL DEFAULT ''`,
+  `ALTER TABLE proposals ADD COLUMN handedOverOn INTEGER`,
+  `ALTER TABLE velkers ADD COLUMN proof TEXT`,
+  `
+  ALTER TABLE velkers ADD COLUMN handedKey TEXT;
+
+  -- An ended wallet stays, as a late request would else make it again.
+  ALTER TABLE wallets ADD COLUMN ended INTEGER NOT NULL DEFAULT 0;
+
+  -- Who has left. Their keys are gone, so no late request may bring them back.
+  CREATE TABLE departures (
+    walletId TEXT NOT NULL REFERENCES wallets,
+    velkerId TEXT NOT NULL,
+    PRIMARY KEY (walletId, velkerId)
+  ) STRICT, WITHOUT ROWID;
+  `,
+  // 0 for an address that is only watched.
+  `ALTER TABLE addresses ADD COLUMN given INTEGER NOT NULL DEFAULT 1`,
+  // When a member told of a note again that the service had lost.
+  `ALTER TABLE notes ADD COLUMN toldOn INTEGER`,
+  // Ids go on behind those of a service that lost its data: clients have them, and ask for later ones.
+  `INSERT INTO notifications (id, audience, type, createdOn, data)
+     VALUES (unixepoch() * 1000, '', 'Beginning', unixepoch(), '{}')`,
 ];

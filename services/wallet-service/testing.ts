@@ -12,7 +12,7 @@ import {
   proposalText,
   signProposal,
 } from '../../wallet-client/transactions/proposal';
-import { signTerms, signVelker, velkerIdOf } from '../../wallet-client/velkers';
+import { proveRequestKey, signTerms, signVelker, velkerIdOf } from '../../wallet-client/velkers';
 import type {
   CoinCode,
   MemberOperations,
@@ -114,12 +114,23 @@ export class TestMember {
     this.velker = { id: this.id, ...keys, signature: signVelker(walletKey, wallet, keys) };
   }
 
+  /** As someone else may register this person, who knows the account's public key from a wallet. */
+  forge(wallet: Terms, walletKey: string): TestMember {
+    return new TestMember(this.bed, wallet, walletKey, this.account);
+  }
+
+  /** With the proof that only the owner of the account can give. */
+  get provenVelker(): WireVelker {
+    const key = Buffer.from(this.account.privateKey!).toString('hex');
+    return { ...this.velker, proof: proveRequestKey(key, this.velker.requestPubKey) };
+  }
+
   /** The same person in another wallet. */
   in(wallet: Terms, walletKey: string): TestMember {
     return new TestMember(this.bed, wallet, walletKey, this.account, this.requestKey);
   }
 
-  /** As its first member. */
+  /** Creates the wallet with this person as its first member. */
   createWallet(velker = this.velker): Promise<WireWallet> {
     const termsSignature = signTerms(this.walletKey, this.wallet);
     return this.bed.ask('createWallet', { ...this.wallet, termsSignature, velker });
@@ -160,7 +171,8 @@ export class TestMember {
 
   async sign(txp: WireProposal): Promise<WireProposal> {
     const signatures = signProposal(await this.transactionOf(txp), this.account);
-    return this.ask('pushSignatures', { id: txp.id, signatures });
+    const signature = txp.eth && this.signText(proposalText(txp));
+    return this.ask('pushSignatures', { id: txp.id, signatures, signature });
   }
 
   /** What the network would take, from a wallet that needs no other signature. */
@@ -179,7 +191,7 @@ export class TestMember {
     return (await this.ask('broadcastTxProposal', { id })).txp;
   }
 
-  /** Published, and signed by this member. */
+  /** Publishes a payment, and signs it as this member. */
   async propose(toAddress: string, amount: bigint): Promise<WireProposal> {
     const txp = await this.create({ outputs: [{ toAddress, amount: String(amount) }] });
     return this.sign(await this.publish(txp));

@@ -6,6 +6,7 @@ import type { Chains } from '../chains/chains';
 import { Database } from '../database';
 import type { Faults } from '../faults';
 import { followChain } from './chain-events';
+import { Kept } from './kept';
 import { RequestGate } from './request-signatures';
 import { addWalletRoutes } from './routes';
 import { resumeScans } from './scans';
@@ -29,7 +30,16 @@ export function openWalletService(options: {
   const { folder, chains, faults, now = Date.now } = options;
   if (folder) mkdirSync(folder, { recursive: true });
   const db = new Database(folder ? join(folder, 'wallets.sqlite') : ':memory:', TABLES, faults);
-  const service: Service = { db, chains, now, stopped: false, sending: new Set() };
+  const service: Service = {
+    db,
+    chains,
+    now,
+    stopped: false,
+    sending: new Map(),
+    // Some 30 MB each.
+    histories: new Kept(1_000_000),
+    balances: new Kept(100_000),
+  };
   const gate = new RequestGate(service);
   const all = coinCodes.flatMap((coin) => networkNames.map((network) => chains.of(coin, network)));
   const unfollow = all.map((chain) => {

@@ -1,7 +1,13 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { readExtendedKey } from '../../wallet-client/addresses/public-keys';
 import { errors } from '../../wallet-client/errors';
 import { isSignedBy } from '../../wallet-client/signing';
-import { areTermsSound, isVelkerSigned, velkerIdOf } from '../../wallet-client/velkers';
+import {
+  areTermsSound,
+  isRequestKeyProven,
+  isVelkerSigned,
+  velkerIdOf,
+} from '../../wallet-client/velkers';
 import type {
   MemberOperations,
   OpenOperations,
@@ -12,6 +18,12 @@ import type {
 } from '../../wallet-client/wire';
 import { notify } from './notifications';
 import { type Member, type Service, secondsNow } from './service';
+
+/**
+ * The length of a velker's id. More stands behind it in a wallet where nobody can act as the
+ * velker.
+ */
+const ID_LENGTH = 64;
 
 export interface Velker extends WireVelker {
   preferences: WirePreferences;
@@ -32,23 +44,30 @@ export function findWallet(service: Service, id: string): Wallet | undefined {
   return {
     ...(row as unknown as Omit<Wallet, 'velkers' | 'status' | 'singleAddress'>),
     singleAddress: row['singleAddress'] === 1,
-    status: velkers.length === row['n'] ? 'complete' : 'pending',
+    status: row['ended'] ? 'ended' : velkers.length === row['n'] ? 'complete' : 'pending',
     velkers,
   };
 }
 
+/** A wallet that can still be joined, or could. */
+function findInvitingWallet(service: Service, id: string): Wallet {
+  const wallet = findWallet(service, id);
+  if (!wallet || wallet.status === 'ended') throw new errors.WALLET_NOT_FOUND();
+  return wallet;
+}
+
 function toVelker(row: Record<string, unknown>): Velker {
-  const { id, name, xPubKey, requestPubKey, signature, personal, preferences } = row as Record<
-    string,
-    string
-  >;
+  const { id, name, xPubKey, requestPubKey, signature, proof, personal, handedKey, preferences } =
+    row as Record<string, string>;
   return {
-    id,
+    id: id.slice(0, ID_LENGTH),
     name,
     xPubKey,
     requestPubKey,
     signature,
+    ...(proof === null ? {} : { proof }),
     ...(personal === null ? {} : { personal }),
+    ...(handedKey === null ? {} : { handedKey }),
     preferences: JSON.parse(preferences) as WirePreferences,
   };
 }
@@ -59,16 +78,18 @@ export function findMember(service: Service, velkerId: string): Member | undefin
   return wallet && { id: velkerId, wallet };
 }
 
-/** The wallet as the member may see it: what another one left for itself is none of its business. */
+/** The wallet as the member may see it: what was left for another one is none of its business. */
 function walletFor({ id: memberId, wallet }: Member): WireWallet {
   const velkers = wallet.velkers.map(
-    ({ id, name, xPubKey, requestPubKey, signature, personal }) => ({
+    ({ id, name, xPubKey, requestPubKey, signature, proof, personal, handedKey }) => ({
       id,
       name,
       xPubKey,
       requestPubKey,
       signature,
+      ...(proof !== undefined && { proof }),
       ...(id === memberId && personal !== undefined && { personal }),
+      ...(id === memberId && handedKey !== undefined && { handedKey }),
     }),
   );
   return { ...invitationTo(wallet), velkers };
@@ -99,7 +120,7 @@ export function requireComplete(wallet: Wallet): void {
 
 export function createWallet(
   service: Service,
-  { velker, ...wallet }: OpenOperations['createWallet']['request'],
+  { velker, others = [], ...wallet }: OpenOperations['createWallet']['request'],
 ): WireWallet {
   const { id, coin, addressType, m, n } = wallet;
   if (!areTermsSound(wallet)) {
@@ -108,8 +129,10 @@ export function createWallet(
   if (coin === 'eth' && (addressType !== 'P2PKH' || !wallet.singleAddress)) {
     throw new errors.BAD_RESPONSE_CODE('addressType: an eth wallet has a single address');
   }
+  const velkers = [velker, ...others];
   return service.db.write(() => {
-    if (findWallet(service, id)) throw new errors.WALLET_ALREADY_EXISTS();
+    const known = findWallet(service, id);
+    if (known) return completeWallet(service, known, velkers);
     service.db
       .sql(
         `INSERT INTO wallets
@@ -130,8 +153,29 @@ export function createWallet(
         wallet.termsSignature,
         secondsNow(service),
       );
-    return addVelker(service, id, velker);
+    for (const each of velkers) addVelker(service, id, each, each !== velker);
+    return walletFor({ id: velker.id, wallet: findWallet(service, id)! });
   });
+}
+
+/**
+ * Who brings all members has seen the wallet complete, and people may have paid to it. So they win over
+ * what is left of it here, which someone may have taken for incomplete and left.
+ */
+function completeWallet(service: Service, known: Wallet, velkers: WireVelker[]): WireWallet {
+  const { id, n, status } = known;
+  const ids = new Set(velkers.map((velker) => velker.id));
+  if (status === 'complete' || ids.size < n) throw new errors.WALLET_ALREADY_EXISTS();
+  service.db.sql('UPDATE wallets SET ended = 0 WHERE id = ?').run(id);
+  service.db.sql('DELETE FROM departures WHERE walletId = ?').run(id);
+  for (const velker of velkers) {
+    checkVelker(known, velker);
+    const present = known.velkers.find(({ id }) => id === velker.id);
+    // A false request key gives way to the proven one.
+    const isForged = velker.proof && present?.requestPubKey !== velker.requestPubKey;
+    if (!present || isForged) addVelker(service, id, velker, velker !== velkers[0]);
+  }
+  return walletFor({ id: velkers[0].id, wallet: findWallet(service, id)! });
 }
 
 export function joinWallet(
@@ -141,9 +185,7 @@ export function joinWallet(
   return service.db.write(() => addVelker(service, walletId, velker));
 }
 
-function addVelker(service: Service, walletId: string, velker: WireVelker): WireWallet {
-  const wallet = findWallet(service, walletId);
-  if (!wallet) throw new errors.WALLET_NOT_FOUND();
+function checkVelker(wallet: Wallet, velker: WireVelker): void {
   const { coin, network, pubKey } = wallet;
   if (
     !isPublicKey(velker.xPubKey) ||
@@ -152,24 +194,57 @@ function addVelker(service: Service, walletId: string, velker: WireVelker): Wire
   ) {
     throw new errors.VELKER_DATA_MISMATCH();
   }
-  if (wallet.velkers.some(({ id }) => id === velker.id)) throw new errors.VELKER_IN_WALLET();
-  if (wallet.status === 'complete') throw new errors.WALLET_FULL();
-  if (service.db.sql('SELECT 1 FROM velkers WHERE id = ?').get(velker.id)) {
-    throw new errors.VELKER_REGISTERED();
-  }
+}
+
+/**
+ * @param isBrought by another member, who recreates the wallet. If its account is in another one by now, it
+ * gets its seat all the same, as the others could not spend without it, but nobody can act as it.
+ */
+function addVelker(
+  service: Service,
+  walletId: string,
+  velker: WireVelker,
+  isBrought = false,
+): WireWallet {
+  const wallet = findInvitingWallet(service, walletId);
+  checkVelker(wallet, velker);
+  // A wallet that has ended keeps nobody from another one.
+  service.db
+    .sql('DELETE FROM velkers WHERE id = ? AND walletId IN (SELECT id FROM wallets WHERE ended)')
+    .run(velker.id);
+  const isMember = wallet.velkers.some(({ id }) => id === velker.id);
+  const known = service.db.sql('SELECT requestPubKey FROM velkers WHERE id = ?').get(velker.id);
+  const hasLeft = service.db
+    .sql('SELECT 1 FROM departures WHERE walletId = ? AND velkerId = ?')
+    .get(walletId, velker.id);
+  // A seat that nobody could act for goes to its owner as well, once the account is free.
+  const isClaimed =
+    (known ? known['requestPubKey'] !== velker.requestPubKey : isMember) &&
+    isRequestKeyProven(velker);
+  if (isMember && !isClaimed) throw new errors.VELKER_IN_WALLET();
+  if (!isMember && wallet.status === 'complete') throw new errors.WALLET_FULL();
+  // The keys of a velker that has left may be gone. Who comes back takes another account, or is
+  // brought by the others.
+  const isLate = hasLeft && !velker.handedKey;
+  const isElsewhere = known && !isClaimed;
+  if (isLate || (isElsewhere && !isBrought)) throw new errors.VELKER_REGISTERED();
+  if (isClaimed) releaseAccount(service, velker.id, walletId);
   service.db
     .sql(
-      `INSERT INTO velkers (id, walletId, name, xPubKey, requestPubKey, signature, personal)
-       VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      `INSERT INTO velkers
+         (id, walletId, name, xPubKey, requestPubKey, signature, proof, personal, handedKey)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
     )
     .run(
-      velker.id,
+      isElsewhere ? silentId(velker.id, walletId) : velker.id,
       walletId,
       velker.name,
       velker.xPubKey,
       velker.requestPubKey,
       velker.signature,
+      velker.proof ?? null,
       velker.personal ?? null,
+      velker.handedKey ?? null,
     );
   const joined = findWallet(service, walletId)!;
   if (joined.n > 1) {
@@ -177,6 +252,51 @@ function addVelker(service: Service, walletId: string, velker: WireVelker): Wire
     if (joined.status === 'complete') notify(service, joined, 'WalletComplete');
   }
   return walletFor({ id: velker.id, wallet: joined });
+}
+
+/**
+ * Gives an account back to its owner, whom someone had registered with a false key for requests. In
+ * another wallet the member stays, as the others could not spend without it, but nobody can act as it.
+ */
+function releaseAccount(service: Service, id: string, walletId: string): void {
+  service.db
+    .sql('DELETE FROM velkers WHERE id IN (?, ?) AND walletId = ?')
+    .run(id, silentId(id, walletId), walletId);
+  service.db.sql(`UPDATE velkers SET id = id || ' ' || walletId WHERE id = ?`).run(id);
+  forgetSubscriptions(service, id);
+}
+
+/** The id of a velker in a wallet where nobody can act as it. */
+function silentId(id: string, walletId: string): string {
+  return `${id} ${walletId}`;
+}
+
+function forgetSubscriptions(service: Service, id: string): void {
+  for (const table of ['pushTokens', 'awaitedConfirmations']) {
+    service.db.sql(`DELETE FROM ${table} WHERE velkerId = ?`).run(id);
+  }
+}
+
+/** One step with joining: either the seat is free for others, or the wallet is complete and needs all. */
+export function leaveWallet(
+  service: Service,
+  { id, wallet: { id: ownWalletId } }: Member,
+  { walletId }: MemberOperations['leaveWallet']['request'],
+): WireWallet | null {
+  if (walletId !== ownWalletId) return null;
+  return service.db.write(() => {
+    const wallet = findWallet(service, walletId)!;
+    if (wallet.status === 'complete') return walletFor({ id, wallet });
+    service.db.sql('INSERT OR IGNORE INTO departures VALUES (?, ?)').run(walletId, id);
+    service.db.sql('DELETE FROM velkers WHERE id = ?').run(id);
+    forgetSubscriptions(service, id);
+
+    const isCreator = wallet.status === 'pending' && wallet.velkers[0].id === id;
+    if (isCreator) service.db.sql('UPDATE wallets SET ended = 1 WHERE id = ?').run(walletId);
+    const remaining = findWallet(service, walletId)!;
+    notify(service, remaining, isCreator ? 'WalletEnded' : 'VelkerLeft', { creatorId: id });
+    return null;
+  });
 }
 
 /** An extended private key would read as well, and must never be kept. */
@@ -192,25 +312,32 @@ export function getInvitation(
   service: Service,
   { walletId }: OpenOperations['getInvitation']['request'],
 ): OpenOperations['getInvitation']['answer'] {
-  const wallet = findWallet(service, walletId);
-  if (!wallet) throw new errors.WALLET_NOT_FOUND();
-  return invitationTo(wallet);
+  return invitationTo(findInvitingWallet(service, walletId));
 }
 
-export function findVelkers(
+/** Signatures take long to check, and others wait meanwhile. */
+const CHECKED_AT_ONCE = 20;
+
+export async function findVelkers(
   service: Service,
   { text, velkers }: OpenOperations['findVelkers']['request'],
-): OpenOperations['findVelkers']['answer'] {
-  return velkers.flatMap(({ id, signature }) => {
+): Promise<OpenOperations['findVelkers']['answer']> {
+  const found: OpenOperations['findVelkers']['answer'] = [];
+  let checked = 0;
+  for (const [id, signature] of new Map(velkers.map(({ id, signature }) => [id, signature]))) {
     const row = service.db
       .sql(
         `SELECT requestPubKey, n FROM velkers JOIN wallets ON wallets.id = walletId
-         WHERE velkers.id = ?`,
+         WHERE velkers.id = ? AND NOT ended`,
       )
       .get(id);
-    const isKnown = row && isSignedBy(row['requestPubKey'] as string, text, signature);
-    return isKnown ? [{ id, n: row['n'] as number }] : [];
-  });
+    if (!row) continue;
+    if (isSignedBy(row['requestPubKey'] as string, text, signature)) {
+      found.push({ id, n: row['n'] as number });
+    }
+    if (++checked % CHECKED_AT_ONCE === 0) await nextTurn();
+  }
+  return found;
 }
 
 export function getWallet(_service: Service, member: Member): WireWallet {

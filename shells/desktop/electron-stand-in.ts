@@ -17,7 +17,11 @@ export const desktop = {
   /** Asks for a window as the page does. */
   openWindow: undefined as unknown as WindowOpenHandler,
   /** Asks for the use of something, such as the camera, as a page does. */
-  mayUse: undefined as unknown as (page: object, what: string, details: object) => boolean,
+  mayUse: (page: WebContents, what: string, details: object): boolean => {
+    const answer = vi.fn();
+    page.session.onPermissionRequest(page, what, answer, details);
+    return answer.mock.lastCall![0] as boolean;
+  },
   /** Asks for a file as the page does. */
   request: undefined as unknown as (request: { url: string }) => Promise<Response>,
 };
@@ -30,6 +34,25 @@ type PermissionHandler = (
   answer: (isGranted: boolean) => void,
   details: object,
 ) => void;
+
+type WebContents = BrowserWindow['webContents'];
+
+/** Logins, and the rights of pages. Without limits, pages get all that they ask for. */
+class Session {
+  onPermissionRequest: PermissionHandler = (_page, _what, answer) => answer(true);
+  readonly setPermissionCheckHandler = vi.fn();
+
+  setPermissionRequestHandler(handler: PermissionHandler): void {
+    this.onPermissionRequest = handler;
+  }
+}
+
+const sessions = new Map<string, Session>();
+
+function sessionOf(partition = 'persist:'): Session {
+  if (!sessions.has(partition)) sessions.set(partition, new Session());
+  return sessions.get(partition)!;
+}
 
 /** Both ends of the channel between the page and the shell. */
 class FakeIpc extends EventEmitter {
@@ -56,23 +79,15 @@ export class BrowserWindow extends EventEmitter {
     setWindowOpenHandler: (handler: WindowOpenHandler) => {
       if (this.options.webPreferences.preload) desktop.openWindow = handler;
     },
-    session: {
-      setPermissionRequestHandler: (handler: PermissionHandler) => {
-        desktop.mayUse = (page, what, details) => {
-          const answer = vi.fn();
-          handler(page, what, answer, details);
-          return answer.mock.lastCall![0] as boolean;
-        };
-      },
-      setPermissionCheckHandler: vi.fn(),
-    },
+    session: sessionOf(),
     getTitle: () => 'Log in',
     getURL: () => this.url,
   });
   private url = '';
 
-  constructor(private readonly options: { webPreferences: { preload?: string } }) {
+  constructor(readonly options: { webPreferences: { preload?: string; partition?: string } }) {
     super();
+    this.webContents.session = sessionOf(options.webPreferences.partition);
   }
 
   async loadURL(url: string): Promise<void> {

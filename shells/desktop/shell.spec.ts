@@ -79,6 +79,20 @@ it('opens a window for a login, and tells of its pages', () => {
   expect(desktop.login).toBeUndefined();
 });
 
+it('forgets a login with its window', () => {
+  const logIn = () => {
+    const close = desktop.bridge.openLogin('https://example.org/login', vi.fn());
+    const { webContents, options } = desktop.login!;
+    expect(desktop.mayUse(webContents, 'media', { isMainFrame: true })).toBe(false);
+    // Electron would store what it holds.
+    expect(options.webPreferences.partition).not.toMatch(/^persist:/);
+    close();
+    return webContents.session;
+  };
+  const sessions = new Set([desktop.window.webContents.session, logIn(), logIn()]);
+  expect(sessions.size).toBe(3);
+});
+
 it.each([
   ['media', { isMainFrame: true }, true],
   ['media', { isMainFrame: false }, false],

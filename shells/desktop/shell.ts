@@ -8,9 +8,11 @@ import {
   type OpenExternalPermissionRequest,
   protocol,
   safeStorage,
+  type Session,
   shell,
   type WebContents,
 } from 'electron';
+import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import settings from '../../capacitor.config';
@@ -85,7 +87,7 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
     webPreferences: { preload: files.preload, contextIsolation: true, sandbox: true },
   });
   const { webContents } = window;
-  limitRights(webContents);
+  limitRights(webContents.session, webContents);
   window.on('focus', () => webContents.send('focus'));
   webContents.on('will-navigate', (event) => {
     if (!event.url.startsWith(`${ORIGIN}/`)) event.preventDefault();
@@ -106,14 +108,14 @@ async function openWindow(files: Files): Promise<BrowserWindow> {
  * Or Electron would give the pages of a login, and those of shops in a frame, all that they ask for:
  * the camera, and every program of the desktop.
  */
-function limitRights(app: WebContents): void {
-  app.session.setPermissionRequestHandler((asking, permission, answer, details) => {
+function limitRights(session: Session, app: WebContents): void {
+  session.setPermissionRequestHandler((asking, permission, answer, details) => {
     const { isMainFrame, externalURL = '' } = details as OpenExternalPermissionRequest;
     // Shops may ask the app for a payment.
     const isHarmless = isForOthers(externalURL) || linkIn([externalURL]) !== undefined;
     answer(asking === app && (permission === 'openExternal' ? isHarmless : isMainFrame));
   });
-  app.session.setPermissionCheckHandler(
+  session.setPermissionCheckHandler(
     (asking, _permission, _origin, { isMainFrame }) => asking === app && isMainFrame,
   );
 }
@@ -135,7 +137,8 @@ function offerLogin(app: WebContents): void {
       center: true,
       show: false,
       autoHideMenuBar: true,
-      webPreferences: { contextIsolation: true, sandbox: true },
+      // A session of its own, in memory only: nothing of a login outlives the window.
+      webPreferences: { partition: `login-${randomUUID()}`, contextIsolation: true, sandbox: true },
     });
     login = window;
     window.on('closed', () => {
@@ -146,6 +149,7 @@ function offerLogin(app: WebContents): void {
       window.focus();
     });
     const { webContents } = window;
+    limitRights(webContents.session, app);
     webContents.setWindowOpenHandler(() => ({ action: 'deny' }));
     webContents.on('did-finish-load', () =>
       app.send('login-page', { title: webContents.getTitle(), url: webContents.getURL() }),

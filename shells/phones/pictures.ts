@@ -52,6 +52,6 @@ async function draw(page: Page, path: string, omitBackground: boolean): Promise<
 }
 
 /** Of a PNG file. */
-export function sizeOf(png: Buffer): { width: number; height: number } {
+function sizeOf(png: Buffer): { width: number; height: number } {
   return { width: png.readUInt32BE(16), height: png.readUInt32BE(20) };
 }

@@ -1,25 +1,22 @@
 // @vitest-environment jsdom
-import { mkdir, mkdtemp, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import capacitor from '../../capacitor.config';
-import { ROOT } from '../../scripts/processes.mjs';
+import app from '../../src/assets/appConfig.json' with { type: 'json' };
 import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 import { makeProjects } from './projects';
 
 let root: string;
+let webDir: string;
+/** Pictures take their time, and no test looks at them. */
+const draw = () => Promise.resolve();
 
 beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), 'fernwick-phones-'));
-  await mkdir(join(root, 'www'));
-  await writeFile(join(root, 'www/index.html'), '<head></head>');
-  await writeFile(join(root, 'package.json'), '{}');
-  await writeFile(
-    join(root, 'capacitor.config.json'),
-    JSON.stringify({ ...capacitor, webDir: 'www' }),
-  );
-  await symlink(join(ROOT, 'node_modules'), join(root, 'node_modules'), 'junction');
-  await makeProjects(root, '1.2.3');
+  webDir = join(root, 'www');
+  await mkdir(webDir);
+  await writeFile(join(webDir, 'index.html'), '<head></head>');
+  await makeProjects(root, { webDir, isTrial: true, draw });
 });
 afterAll(() => rm(root, { recursive: true }));
 
@@ -51,7 +48,9 @@ it('tells Android how to start the app, and what it may use', async () => {
 
   const gradle = await readFile(join(root, 'android/app/build.gradle'), 'utf8');
   expect(gradle).toContain('applicationId "org.fernwick.wallet"');
-  expect(gradle).toMatch(/versionCode 1002003\s+versionName "1.2.3"/);
+  expect(gradle).toMatch(
+    new RegExp(`versionCode ${app.androidVersion}\\s+versionName "${app.version}"`),
+  );
   const strings = await readXml('android/app/src/main/res/values/strings.xml');
   expect(strings.querySelector('[name="app_name"]')?.textContent).toBe('Fernwick');
 
@@ -62,6 +61,11 @@ it('tells Android how to start the app, and what it may use', async () => {
   expect(plugins).toContain('@capacitor/app');
   // Nobody has put its keys there.
   expect(plugins).not.toContain('push-notifications');
+
+  const code = 'android/app/src/main/java/org/fernwick/wallet';
+  const activity = await readFile(join(root, code, 'MainActivity.java'), 'utf8');
+  expect(activity).toContain('registerPlugin(DiskPlugin.class)');
+  expect(await readFile(join(root, code, 'DiskPlugin.java'), 'utf8')).toContain('Os.fsync');
 });
 
 it('tells iOS how to start the app, and what it may use', async () => {
@@ -88,11 +92,51 @@ it('tells iOS how to start the app, and what it may use', async () => {
     ]);
   }
 
+  expect(await readFile(join(root, 'ios/App/App/SceneDelegate.swift'), 'utf8')).toMatch(
+    /registerPluginInstance\(DiskPlugin\(\)\)[^]+class DiskPlugin: CAPPlugin/,
+  );
+
+  // The pages of others, in frames, can't use the phone.
+  const scene = await readFile(join(root, 'ios/App/App/SceneDelegate.swift'), 'utf8');
+  expect(scene).toContain('rootViewController = AppViewController()');
+  expect(scene).toMatch(/class AppViewController: CAPBridgeViewController[^]+\.isMainFrame/);
+
   const project = await readFile(join(root, 'ios/App/App.xcodeproj/project.pbxproj'), 'utf8');
   expect(project.match(/MARKETING_VERSION = .*/g)).toEqual(
-    Array(2).fill('MARKETING_VERSION = 1.2.3;'),
+    Array(2).fill(`MARKETING_VERSION = ${app.version};`),
   );
   expect(project.match(/PRODUCT_BUNDLE_IDENTIFIER = .*/g)).toContain(
     'PRODUCT_BUNDLE_IDENTIFIER = org.fernwick.wallet;',
   );
+});
+
+it('brings them up to date, and keeps what people added and changed', async () => {
+  const file = (path: string) => join(root, 'android', path);
+  const edit = async (path: string, from: string | RegExp, to: string) =>
+    writeFile(file(path), (await readFile(file(path), 'utf8')).replace(from, to));
+  await writeFile(file('release.jks'), 'signing keys');
+  await edit('app/build.gradle', /$/, '// Written by hand\n');
+  await edit('app/src/main/AndroidManifest.xml', 'network_rules', 'own_rules');
+  await writeFile(join(webDir, 'index.html'), '<head>The next release</head>');
+
+  const behind = await makeProjects(root, { webDir, isTrial: false, draw });
+  expect(behind).toEqual([file('app/src/main/AndroidManifest.xml')]);
+  expect(await readFile(file('release.jks'), 'utf8')).toBe('signing keys');
+  expect(await readFile(file('app/build.gradle'), 'utf8')).toContain('// Written by hand');
+  expect(await readFile(behind[0], 'utf8')).toContain('own_rules');
+  const page = await readFile(file('app/src/main/assets/public/index.html'), 'utf8');
+  expect(page).toContain('The next release');
+  // Only trials need it.
+  await expect(readFile(file('app/src/main/res/xml/network_rules.xml'))).rejects.toThrow('ENOENT');
+  expect(await readFile(join(root, 'ios/App/App/Info.plist'), 'utf8')).not.toContain('LocalNetw');
+});
+
+it('touches no project that was made in another way', async () => {
+  const other = join(root, 'other');
+  await mkdir(join(other, 'android'), { recursive: true });
+  await writeFile(join(other, 'android/release.jks'), 'signing keys');
+  await expect(makeProjects(other, { webDir, isTrial: true, draw })).rejects.toThrow(
+    'Move it away',
+  );
+  expect(await readFile(join(other, 'android/release.jks'), 'utf8')).toBe('signing keys');
 });

@@ -1,9 +1,15 @@
 import { existsSync } from 'node:fs';
-import { copyFile, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import capacitor, { PUSH_KEYS } from '../../capacitor.config';
 import { finish, ROOT, startNode } from '../../scripts/processes.mjs';
+import app from '../../src/assets/appConfig.json' with { type: 'json' };
 import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
+import { HEAR_ONLY_THE_APP } from './app-messages';
+import { ADD_IOS_DISK_PLUGIN, androidDiskPlugin } from './disk-plugin';
+import type { drawPictures } from './pictures';
+import { LIST_PRIVACY_INFO, PRIVACY_INFO } from './privacy-info';
+import { checkProject, update } from './update';
 
 const PERMISSIONS = {
   NSCameraUsageDescription: 'Fernwick uses the camera to scan payment codes.',
@@ -23,7 +29,7 @@ const TRANSFER_RULES = `<?xml version="1.0" encoding="utf-8"?>
 </data-extraction-rules>
 `;
 
-/** The services that run beside the app have no certificate. */
+/** The local services have no certificate. */
 const NETWORK_RULES = `<?xml version="1.0" encoding="utf-8"?>
 <network-security-config>
     <domain-config cleartextTrafficPermitted="true">
@@ -32,6 +38,28 @@ const NETWORK_RULES = `<?xml version="1.0" encoding="utf-8"?>
     </domain-config>
 </network-security-config>
 `;
+
+/** Read where it lies, so that no copy of a password is made. */
+const SIGNING = `def signing = new Properties()
+def signingFile = rootProject.file('../shells/phones/signing.properties')
+if (signingFile.exists()) signingFile.withInputStream { signing.load(it) }
+
+android {`;
+
+/** With it the system picks the keys of a release. Without, Android Studio asks for them. */
+const SIGNED_RELEASE = `signingConfigs {
+        release {
+            if (signing.storeFile) {
+                storeFile file(signing.storeFile)
+                storePassword signing.storePassword
+                keyAlias signing.keyAlias
+                keyPassword signing.keyPassword
+            }
+        }
+    }
+    buildTypes {
+        release {
+            if (signing.storeFile) signingConfig signingConfigs.release`;
 
 const ACTIVITY = `package ${capacitor.appId};
 
@@ -49,31 +77,64 @@ public class MainActivity extends BridgeActivity {
         if (savedInstanceState != null || wasOpenedFromHistory) {
             setIntent(new Intent(Intent.ACTION_MAIN));
         }
+        registerPlugin(DiskPlugin.class);
         super.onCreate(savedInstanceState);
     }
 }
 `;
 
-/** Makes the native projects `android` and `ios` anew from the settings of the project in `root`. */
-export async function makeProjects(root: string, version: string): Promise<void> {
-  for (const platform of ['android', 'ios']) {
-    await rm(join(root, platform), { recursive: true, force: true });
-    const cli = join(ROOT, 'node_modules/@capacitor/cli/bin/capacitor');
-    const add = startNode([cli, 'add', platform], {
-      cwd: root,
-      stdio: ['ignore', 'pipe', 'pipe'],
-    });
-    await finish(add, `The ${platform} project could not be made.`);
-  }
-  await configureAndroid(join(root, 'android'), version);
-  const pushKeys = join(root, PUSH_KEYS);
-  if (existsSync(pushKeys)) {
-    await copyFile(pushKeys, join(root, 'android/app/google-services.json'));
-  }
-  await configureIos(join(root, 'ios/App'), version);
+/** A build of the app for phones. */
+interface Build {
+  /** The folder with index.html. */
+  webDir: string;
+  /** Whether it talks to the services that run beside it. */
+  isTrial: boolean;
+  draw: typeof drawPictures;
 }
 
-async function configureAndroid(folder: string, version: string): Promise<void> {
+/**
+ * Makes the native projects `android` and `ios` in a folder, or brings them up to date. Gives the
+ * files that need a look, as people changed them where their template has changed, too.
+ */
+export async function makeProjects(folder: string, build: Build): Promise<string[]> {
+  for (const platform of ['android', 'ios']) checkProject(join(folder, platform));
+  await mkdir(join(ROOT, 'dist'), { recursive: true });
+  const drafts = await mkdtemp(join(ROOT, 'dist/phones-'));
+  try {
+    await copyFile(join(ROOT, 'package.json'), join(drafts, 'package.json'));
+    await writeFile(
+      join(drafts, 'capacitor.config.json'),
+      JSON.stringify({ ...capacitor, webDir: build.webDir }),
+    );
+    const [android, ios] = [join(drafts, 'android'), join(drafts, 'ios')];
+    for (const platform of ['android', 'ios']) {
+      const cli = join(ROOT, 'node_modules/@capacitor/cli/bin/capacitor');
+      const add = startNode([cli, 'add', platform], {
+        cwd: drafts,
+        stdio: ['ignore', 'pipe', 'pipe'],
+      });
+      await finish(add, `The ${platform} project could not be made.`);
+    }
+    // They move up to the project's own folder.
+    const packages: [RegExp, string] = [/\.\.\/\.\.\/\.\.\/node_modules/g, '../node_modules'];
+    await change(join(android, 'capacitor.settings.gradle'), [packages]);
+    await change(join(ios, 'App/CapApp-SPM/Package.swift'), [packages]);
+
+    await configureAndroid(android, build.isTrial);
+    if (existsSync(PUSH_KEYS)) await copyFile(PUSH_KEYS, join(android, 'app/google-services.json'));
+    await configureIos(join(ios, 'App'), build.isTrial);
+    await build.draw(join(android, 'app/src/main/res'), capacitor.backgroundColor!);
+    await build.draw(join(ios, 'App/App/Assets.xcassets'), capacitor.backgroundColor!);
+    return [
+      ...(await update(join(folder, 'android'), android)),
+      ...(await update(join(folder, 'ios'), ios)),
+    ];
+  } finally {
+    await rm(drafts, { recursive: true });
+  }
+}
+
+async function configureAndroid(folder: string, isTrial: boolean): Promise<void> {
   const schemes = URL_SCHEMES.map((scheme) => `<data android:scheme="${scheme}" />`);
   const links = `<intent-filter>
                 <action android:name="android.intent.action.VIEW" />
@@ -93,14 +154,15 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
   );
   const queries = `<queries>\n        ${sharing.join('\n        ')}\n    </queries>`;
   const main = join(folder, 'app/src/main');
-  const rules = `android:dataExtractionRules="@xml/transfer_rules"
-        android:networkSecurityConfig="@xml/network_rules"`;
+  let rules = 'android:dataExtractionRules="@xml/transfer_rules"';
   await writeFile(join(main, 'res/xml/transfer_rules.xml'), TRANSFER_RULES);
-  await writeFile(join(main, 'res/xml/network_rules.xml'), NETWORK_RULES);
-  await writeFile(
-    join(main, 'java', ...capacitor.appId!.split('.'), 'MainActivity.java'),
-    ACTIVITY,
-  );
+  if (isTrial) {
+    rules += '\n        android:networkSecurityConfig="@xml/network_rules"';
+    await writeFile(join(main, 'res/xml/network_rules.xml'), NETWORK_RULES);
+  }
+  const code = join(main, 'java', ...capacitor.appId!.split('.'));
+  await writeFile(join(code, 'MainActivity.java'), ACTIVITY);
+  await writeFile(join(code, 'DiskPlugin.java'), androidDiskPlugin(capacitor.appId!));
   await change(join(main, 'AndroidManifest.xml'), [
     // A copy would be of no use: the key that seals the wallets never leaves the phone.
     ['android:allowBackup="true"', `android:allowBackup="false"\n        ${rules}`],
@@ -108,10 +170,11 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
     ['</intent-filter>', `$&\n\n            ${links}`],
     ['</manifest>', `\n    ${permissions}\n\n    ${queries}\n$&`],
   ]);
-  const [major, minor, patch] = version.split('.').map(Number);
   await change(join(folder, 'app/build.gradle'), [
-    ['versionCode 1', `versionCode ${(major * 1000 + minor) * 1000 + patch}`],
-    ['versionName "1.0"', `versionName "${version}"`],
+    ['versionCode 1', `versionCode ${app.androidVersion}`],
+    ['versionName "1.0"', `versionName "${app.version}"`],
+    ['android {', SIGNING],
+    [/buildTypes \{\s*release \{/, SIGNED_RELEASE],
   ]);
   await change(join(main, 'res/values/ic_launcher_background.xml'), [['#FFFFFF', '#14245E']]);
   const item = (name: string) =>
@@ -123,7 +186,7 @@ async function configureAndroid(folder: string, version: string): Promise<void> 
   ]);
 }
 
-async function configureIos(folder: string, version: string): Promise<void> {
+async function configureIos(folder: string, isTrial: boolean): Promise<void> {
   const schemes = URL_SCHEMES.map((scheme) => `<string>${scheme}</string>`);
   const entries = Object.entries(PERMISSIONS).map(
     ([key, text]) => `<key>${key}</key>\n\t<string>${text}</string>`,
@@ -140,12 +203,14 @@ async function configureIos(folder: string, version: string): Promise<void> {
   const sharing = SHARE_SCHEMES.map((scheme) => `<string>${scheme}</string>`);
   entries.push(`<key>LSApplicationQueriesSchemes</key>\n\t<array>${sharing.join('')}</array>`);
   entries.push('<key>UIRequiresFullScreen</key>\n\t<true/>');
-  // The services that run beside the app have no certificate.
-  entries.push(`<key>NSAppTransportSecurity</key>
+  if (isTrial) {
+    // The local services have no certificate.
+    entries.push(`<key>NSAppTransportSecurity</key>
 	<dict>
 		<key>NSAllowsLocalNetworking</key>
 		<true/>
 	</dict>`);
+  }
   await change(join(folder, 'App/Info.plist'), [
     [/\s*<string>UIInterfaceOrientation(Landscape\w+|PortraitUpsideDown)<\/string>/g, ''],
     [/<\/dict>\s*<\/plist>/, `\t${entries.join('\n\t')}\n$&`],
@@ -163,11 +228,18 @@ async function configureIos(folder: string, version: string): Promise<void> {
 </plist>
 `,
   );
+  await writeFile(join(folder, 'App/PrivacyInfo.xcprivacy'), PRIVACY_INFO);
   await change(join(folder, 'App.xcodeproj/project.pbxproj'), [
-    [/MARKETING_VERSION = 1\.0;/g, `MARKETING_VERSION = ${version};`],
+    [/MARKETING_VERSION = 1\.0;/g, `MARKETING_VERSION = ${app.version};`],
+    [/CURRENT_PROJECT_VERSION = 1;/g, `CURRENT_PROJECT_VERSION = ${app.androidVersion};`],
     // The first whose web view can run the app.
     [/IPHONEOS_DEPLOYMENT_TARGET = 15\.0;/g, 'IPHONEOS_DEPLOYMENT_TARGET = 16.4;'],
+    ...LIST_PRIVACY_INFO,
     [/INFOPLIST_FILE = /g, 'CODE_SIGN_ENTITLEMENTS = App/App.entitlements;\n\t\t\t\t$&'],
+  ]);
+  await change(join(folder, 'App/SceneDelegate.swift'), [
+    ...HEAR_ONLY_THE_APP,
+    ...ADD_IOS_DISK_PLUGIN,
   ]);
   // Hands what Apple says about push notifications to the app.
   await change(join(folder, 'App/AppDelegate.swift'), [

@@ -1,19 +1,15 @@
 import { Injectable, inject } from '@angular/core';
-import { maskLink } from '../models/mask-link';
+import { coinOfScheme, coins } from 'wallet-client/coins';
+import { linkSummary } from '../models/link-summary';
 import { BrowserView } from '../platform/browser-view/browser-view';
 import { AppProvider } from '../providers/app/app.provider';
 import { DesktopShellProvider } from '../providers/desktop-shell/desktop-shell.provider';
-import {
-  IncomingDataProvider,
-  type IncomingDataType,
-} from '../providers/incoming-data/incoming-data.provider';
+import { IncomingDataProvider } from '../providers/incoming-data/incoming-data.provider';
 import { Logger } from '../providers/logger/logger';
 import { WalletModalProvider } from '../providers/wallet-tabs/wallet-modal.provider';
 
-/** Of the widget on a phone's home screen. */
+/** The link of the widget on a phone's home screen. */
 const SCAN_LINK = 'fernwick://scan';
-/** Whoever has one can take money with it, or a seat in a shared wallet. */
-const SECRETS: readonly IncomingDataType[] = ['ImportPrivateKey', 'JoinWallet', 'PrivateKey'];
 /** In ms: by then the first pages stand. */
 const CAPTURED_URL_DELAY = 2000;
 
@@ -48,31 +44,28 @@ export class DeepLinks {
 
   handleDeepLinksDesktop(): void {
     this.desktopShell.onOpenUrl((pathData) => {
-      this.logger.log('URL:', this.withoutSecrets(pathData));
+      this.logger.log('URL:', linkSummary(pathData));
       this.processUrl(pathData);
     });
   }
 
-  /** Finds the address in what the desktop hands over, such as the arguments of a second start. */
+  /**
+   * Finds the link in what the desktop hands over, such as the arguments of a second start. The first
+   * one counts: its label may hold another.
+   */
   processUrl(pathData: string): void {
     const { name } = this.app.info;
-    const schemes = {
-      'bitcoincash:/': 'Bitcoin Cash',
-      'bitcoin:/': 'Bitcoin',
-      'norvane:/': 'Norvane',
-      'ethereum:/': 'Ethereum',
-      [`${name}://`]: name,
-    };
-    const found = Object.entries(schemes).find(([scheme]) => pathData.includes(scheme));
+    const schemes = [...coinOfScheme.keys(), name].join('|');
+    const found = new RegExp(`\\b(${schemes}):`, 'i').exec(pathData);
     if (!found) {
-      this.logger.debug('URL found', this.withoutSecrets(pathData));
+      this.logger.debug('URL found', linkSummary(pathData));
       this.handleOpenUrl(pathData);
       return;
     }
-    const [scheme, title] = found;
-    this.logger.debug(`${title} URL found`);
-    const text = scheme === 'ethereum:/' ? pathData.replace('amount', 'value') : pathData;
-    this.handleOpenUrl(text.slice(text.indexOf(scheme)));
+    const coin = coinOfScheme.get(found[1].toLowerCase());
+    this.logger.debug(`${coin ? coins[coin].name : name} URL found`);
+    const link = pathData.slice(found.index);
+    this.handleOpenUrl(/^ethereum:\//i.test(link) ? link.replace('amount', 'value') : link);
   }
 
   private followCaptured(url: string): void {
@@ -87,12 +80,6 @@ export class DeepLinks {
 
   private handleOpenUrl(url: string): void {
     if (this.incomingData.redir(url)) return;
-    this.logger.warn('Unknown URL! : ' + this.withoutSecrets(url));
-  }
-
-  /** What may be logged of a text from outside: users can share the log. */
-  private withoutSecrets(text: string): string {
-    const type = this.incomingData.parseData(text)?.type;
-    return type && SECRETS.includes(type) ? type : maskLink(text);
+    this.logger.warn('Unknown URL! : ' + linkSummary(url));
   }
 }

@@ -8,6 +8,6 @@ export const ionicSettings = {
   backButtonIcon: 'tab-button-back',
   backButtonText: '',
   useSetInputAPI: true,
-  // Left out when on: it would win over the address, by which tests switch animations off.
+  // `animated` is left out when true: tests switch animations off by the address, and it would win.
   ...(animated ? {} : { animated }),
 };

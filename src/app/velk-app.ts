@@ -13,6 +13,7 @@ import { IonApp, IonNav, Platform } from '@ionic/angular';
 import { LockScreenComponent } from '../components/lock-screen/lock-screen.component';
 import { PageStack } from '../components/page-stack/page-stack.directive';
 import { env } from '../environments/environment';
+import { loadPatiently } from '../models/load-patiently';
 import type { Profile } from '../models/profile';
 import { preloadPages } from '../pages/registry';
 import { Orientation } from '../platform/orientation/orientation';
@@ -28,12 +29,14 @@ import { announceTitles } from '../providers/layers/page-titles';
 import { LockProvider } from '../providers/lock/lock.provider';
 import { Logger } from '../providers/logger/logger';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
+import { Outbox } from '../providers/outbox/outbox.provider';
 import { PlatformProvider } from '../providers/platform/platform.provider';
 import { PopupProvider } from '../providers/popup/popup.provider';
 import { ProfileProvider } from '../providers/profile/profile.provider';
 import { PushNotificationsProvider } from '../providers/push-notifications/push-notifications.provider';
 import { TwcProvider } from '../providers/twc/twc.provider';
 import { AppLock } from './app-lock';
+import { DamageNotice } from './damage-notice';
 import { DeepLinks } from './deep-links';
 import { NavigationEvents } from './navigation-events';
 
@@ -69,6 +72,7 @@ export class VelkApp implements AfterViewInit {
   private readonly analytics = inject(GAnalyticsProvider);
   private readonly api = inject(ApiProvider);
   private readonly appLock = inject(AppLock);
+  private readonly damageNotice = inject(DamageNotice);
   private readonly deepLinks = inject(DeepLinks);
   private readonly destroyRef = inject(DestroyRef);
   private readonly emailNotifications = inject(EmailNotificationsProvider);
@@ -78,6 +82,7 @@ export class VelkApp implements AfterViewInit {
   private readonly navigation = inject(NavigationProvider);
   private readonly navigationEvents = inject(NavigationEvents);
   private readonly orientation = inject(Orientation);
+  private readonly outbox = inject(Outbox);
   private readonly platform = inject(Platform);
   private readonly platformProvider = inject(PlatformProvider);
   private readonly popup = inject(PopupProvider);
@@ -140,14 +145,14 @@ export class VelkApp implements AfterViewInit {
     if (this.platformProvider.isPhoneShell) this.setUpPhone();
     void this.registerIntegrations();
     this.navigationEvents.subscribe();
-    void this.loadWallets();
+    void this.loadWallets().finally(() => this.damageNotice.start());
   }
 
   /** Loads only those that the build offers. */
   private async registerIntegrations(): Promise<void> {
     for (const [name, load] of Object.entries(INTEGRATIONS)) {
       if (!this.app.info._enabledExtensions[name as IntegrationName]) continue;
-      const integration = this.injector.get(await load());
+      const integration = this.injector.get(await loadPatiently(load));
       integration.setCredentials?.();
       integration.register();
     }
@@ -166,6 +171,7 @@ export class VelkApp implements AfterViewInit {
     };
     this.platform.resume.pipe(takeUntilDestroyed(this.destroyRef)).subscribe(lock);
     lock();
+    this.appLock.coverWhenLeft();
   }
 
   private async loadWallets(): Promise<void> {
@@ -185,11 +191,12 @@ export class VelkApp implements AfterViewInit {
   }
 
   private async onProfileLoad(profile?: Profile): Promise<void> {
+    if (!profile) this.profile.createProfile();
+    this.outbox.start();
     this.emailNotifications.init();
     this.pushNotifications.init();
     if (!profile) {
       this.logger.info('No profile exists.');
-      this.profile.createProfile();
       await this.setRootPage('TabsPage');
       return;
     }
@@ -202,14 +209,20 @@ export class VelkApp implements AfterViewInit {
   private async setRootPage(name: 'TabsPage' | 'DisclaimerPage'): Promise<void> {
     this.rootPage = name;
     await this.nav().setRoot(name);
-    void preloadPages();
+    void this.preload();
+  }
+
+  /** Loads the rest of the app, so that nothing later needs the network for it. */
+  private async preload(): Promise<void> {
+    await preloadPages();
+    await loadPatiently(() => this.twc.loadWordLists());
   }
 
   /** Ionic's hooks are events, which pass the document on their way to any page. */
   private trackPageViews(): void {
     const report = ({ target }: Event) => {
       const page = target as HTMLElement;
-      // One with stacks of its own leaves it to the pages on them.
+      // A page with stacks of its own doesn't count: the pages on them do.
       if (page.querySelector('ion-nav')) return;
       const name = page.querySelector('ion-content')
         ? page.localName
@@ -222,7 +235,7 @@ export class VelkApp implements AfterViewInit {
   }
 }
 
-/** For the user who reports it. */
+/** An error as text, for the user who reports it. */
 function textOf(error: unknown): string {
   if (error instanceof Error) return String(error);
   try {

@@ -1,5 +1,12 @@
-/** Whether the user has withdrawn the finger or the password. They need no message of it. */
+const CANCELLATIONS = [
+  'FINGERPRINT_CANCELLED',
+  'PASSWORD_CANCELLED',
+  'PAYMENT_CANCELLED',
+  'REQUEST_CANCELLED',
+];
+
+/** Whether the user has withdrawn what they had begun. They need no message of it. */
 export function isCancelled(error: unknown): boolean {
-  const { message } = Object(error) as Partial<Error>;
-  return message === 'FINGERPRINT_CANCELLED' || message === 'PASSWORD_CANCELLED';
+  const { message = '' } = Object(error) as Partial<Error>;
+  return CANCELLATIONS.includes(message);
 }

@@ -6,10 +6,10 @@ export interface CreateWalletOpts {
   /** `livenet` unless given. */
   networkName?: NetworkName;
   name?: string;
-  /** Signatures that a payment needs, and members. */
+  /** Signatures that a payment needs, and velkers. */
   m?: number;
   n?: number;
-  /** This member's name in a shared wallet. */
+  /** This velker's name in a shared wallet. */
   myName?: string;
   singleAddress?: boolean;
   /** Address of the wallet service. */

@@ -1,4 +1,4 @@
-import { decimalText, movePoint } from './decimals';
+import { decimalText, movePoint, plainAmount } from './decimals';
 
 it.each([
   [1234.5, 0, 3, '1,234.5'],
@@ -37,4 +37,22 @@ it.each([
   [NaN, 8, undefined],
 ])('moves the point of %s by %i places: %s', (value, places, units) => {
   expect(movePoint(value, places)).toBe(units);
+});
+
+it.each([
+  ['0.5', '0.5'],
+  ['1.50', '1.5'],
+  ['100', '100'],
+  ['+2', '2'],
+  ['0.0000001', '0.0000001'],
+  ['1e-7', '0.0000001'],
+  ['1e21', '1000000000000000000000'],
+  ['0.123456789012345678', '0.123456789012345678'],
+  ['', undefined],
+  ['0', undefined],
+  ['-2', undefined],
+  ['1e999', undefined],
+  ['much', undefined],
+])('writes %s as %s', (typed, amount) => {
+  expect(plainAmount(typed)).toBe(amount);
 });

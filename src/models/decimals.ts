@@ -1,5 +1,8 @@
 type Decimal = number | string | null | undefined;
 
+/** The most decimals that a coin has: those of Ethereum. */
+const FINEST = 18;
+
 const formats = new Map<string, Intl.NumberFormat>();
 
 /**
@@ -14,7 +17,8 @@ export function decimalText(value: Decimal, minDecimals = 0, maxDecimals = 3): s
 /** Reads a number, or a text that is one from end to end. */
 export function toNumber(value: Decimal): number {
   if (typeof value === 'number') return value;
-  return value?.trim() ? Number(value) : NaN;
+  // Services don't always keep to what they should answer.
+  return typeof value === 'string' && value.trim() ? Number(value) : NaN;
 }
 
 /**
@@ -32,6 +36,14 @@ export function movePoint(value: Decimal, places: number): bigint | undefined {
   const units = BigInt(digits.slice(0, Math.max(point, 0)).padEnd(point, '0'));
   const rounded = digits.charAt(point) >= '5' ? units + 1n : units;
   return sign === '-' ? -rounded : rounded;
+}
+
+/** Writes a typed amount in plain digits: "1.50" as "1.5", "1e-7" as "0.0000001". */
+export function plainAmount(text: string): string | undefined {
+  const units = movePoint(text, FINEST) ?? 0n;
+  if (units <= 0n) return undefined;
+  const digits = String(units).padStart(FINEST + 1, '0');
+  return `${digits.slice(0, -FINEST)}.${digits.slice(-FINEST)}`.replace(/\.?0+$/, '');
 }
 
 /** Kept, as making one takes a hundred times as long as using it. */

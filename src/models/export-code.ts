@@ -3,7 +3,10 @@ export interface ExportCode {
   /** '1' a recovery phrase, '2' an extended private key, '3' an extended public key. */
   type: string;
   data: string;
-  /** The phrase doesn't lead to the key without it, and the code leaves it out. */
+  /**
+   * The phrase has a passphrase, which the code leaves out: without it, the phrase leads to another
+   * key.
+   */
   hasPassphrase: boolean;
 }
 

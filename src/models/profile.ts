@@ -1,41 +1,77 @@
-import type { Credentials } from 'wallet-client';
+import type { Credentials, KeyRecord } from 'wallet-client';
+import { isRecord } from './merge';
+import { READ_ONLY } from './wallet';
 
 const VERSION = '2.0.0';
 
-/** Which wallets there are, in the order in which they were added. One record for the installation. */
+/** What it takes to have the mails about a deleted wallet stopped. It leads to no address. */
+export type LeftWallet = Pick<Credentials, 'coin' | 'network' | 'velkerId' | 'requestPrivKey'> & {
+  walletId: string;
+  twsurl: string;
+};
+
+/**
+ * Which wallets there are. One record for the installation.
+ *
+ * Keys, histories and the like are stored in others, and the app may end between the writes. So this one
+ * carries new keys until they are stored, and names what was deleted until nothing is left of it.
+ */
 export class Profile {
   version = VERSION;
   createdOn = Date.now();
+  /** Key by key. Otherwise, the deletion of a wallet could change the order of the keys. */
   credentials: Credentials[] = [];
+  /** Entries of `credentials` that this version can't read. Another one may. */
+  unreadable: unknown[] = [];
+  /** Keys whose wallets aren't all known here any more. The wallet service is yet to be asked for them. */
+  lostKeys: string[] = [];
+  /**
+   * Wallets that may hold funds of which the service doesn't know: it had lost them, or their key was
+   * typed, so that another program may have used it.
+   */
+  typed: string[] = [];
+  newKeys: KeyRecord[] = [];
+  deletedKeys: string[] = [];
+  deletedWallets: string[] = [];
+  /** Deleted wallets about which the wallet service may still write mails. */
+  leftWallets: LeftWallet[] = [];
   /** From earlier versions. */
   disclaimerAccepted = false;
   /** The wallets whose keys were found to derive well, and where that was. */
   checked: Record<string, true> = {};
   checkedUA?: string;
   defaultWalletCreated?: unknown;
-  /** Set by the first change of a run. */
+  /** Set by the first change. */
   dirty?: boolean;
 
   static create(): Profile {
     return new Profile();
   }
 
-  /** Takes a stored record, of this version or an earlier one. */
+  /** Takes a stored record, of this version or an earlier one, or makes a copy that can be changed. */
   static fromObj(record: unknown): Profile {
     if (typeof record !== 'object' || record === null) {
       // Not the record itself: it holds secrets.
       throw new Error(`Wrong params at Profile.fromObj: ${typeof record}`);
     }
     const stored = record as Partial<Profile>;
-    const [first] = stored.credentials ?? [];
-    if (first && typeof first !== 'object') {
-      throw new Error('credentials should be an array of objects');
-    }
+    // Whatever stands in place of the list is kept like an entry of it.
+    const entries: unknown[] = [stored.credentials ?? []].flat();
     const profile = new Profile();
     profile.createdOn = stored.createdOn ?? profile.createdOn;
-    profile.credentials = stored.credentials ?? [];
+    profile.credentials = keyByKey(entries.filter(isEntry));
+    profile.unreadable = [
+      ...(stored.unreadable ?? []),
+      ...entries.filter((entry) => !isEntry(entry)),
+    ];
+    profile.lostKeys = [...(stored.lostKeys ?? [])];
+    profile.typed = [...(stored.typed ?? [])];
+    profile.newKeys = stored.newKeys ?? [];
+    profile.deletedKeys = stored.deletedKeys ?? [];
+    profile.deletedWallets = stored.deletedWallets ?? [];
+    profile.leftWallets = [...(stored.leftWallets ?? [])];
     profile.disclaimerAccepted = stored.disclaimerAccepted ?? false;
-    profile.checked = stored.checked ?? {};
+    profile.checked = { ...stored.checked };
     profile.checkedUA = stored.checkedUA;
     profile.defaultWalletCreated = stored.defaultWalletCreated;
     return profile;
@@ -45,16 +81,43 @@ export class Profile {
     return this.indexOf(walletId) >= 0;
   }
 
-  /** Whether the wallet is new, or would now have a key. */
-  lacks(credentials: Credentials): boolean {
+  /** Whether a wallet may name the key. With `read-only`, whether there are wallets without a key. */
+  isKeyInUse(keyId: string): boolean {
+    return (
+      this.lostKeys.includes(keyId) ||
+      this.credentials.some((wallet) => (wallet.keyId ?? READ_ONLY) === keyId)
+    );
+  }
+
+  /** Moves entries that turn out to be unreadable out of the list of wallets. */
+  setAside(entries: readonly Credentials[]): void {
+    this.credentials = this.credentials.filter((entry) => !entries.includes(entry));
+    this.keepUnreadable(entries);
+  }
+
+  keepUnreadable(entries: readonly unknown[]): void {
+    this.unreadable = [...this.unreadable, ...entries];
+    this.dirty = true;
+  }
+
+  /**
+   * Whether the wallet is new, or would now have a key.
+   * @param hasKey tells it of those that are here: the key that they name may be lost.
+   */
+  lacks(credentials: Credentials, hasKey: (known: Credentials) => boolean): boolean {
     const known = this.credentials[this.indexOf(idOf(credentials))];
-    return !known || (!known.keyId && !!credentials.keyId);
+    return !known || (!!credentials.keyId && !hasKey(known));
   }
 
   /** False if there is no news of the wallet. It then stays as it is. */
-  addWallet(credentials: Credentials): boolean {
-    if (!this.lacks(credentials)) return false;
-    if (!this.updateWallet(credentials)) this.credentials.push(credentials);
+  addWallet(credentials: Credentials, hasKey: (known: Credentials) => boolean): boolean {
+    if (!this.lacks(credentials, hasKey)) return false;
+    this.replace(idOf(credentials));
+    this.forgetLeftWallet(idOf(credentials));
+    this.credentials = keyByKey([...this.credentials, credentials]);
+    this.unreadable = this.unreadable.filter(
+      (entry) => !isEntry(entry) || entry.walletId !== credentials.walletId,
+    );
     this.dirty = true;
     return true;
   }
@@ -66,7 +129,35 @@ export class Profile {
 
   /** False if there is no such wallet. */
   deleteWallet(walletId: string): boolean {
+    this.typed = this.typed.filter((id) => id !== walletId);
+    this.deletedWallets = [...this.deletedWallets, walletId];
     return this.replace(walletId);
+  }
+
+  forgetLeftWallet(walletId: string): void {
+    this.leftWallets = this.leftWallets.filter((wallet) => wallet.walletId !== walletId);
+    this.dirty = true;
+  }
+
+  addKey(key: KeyRecord): void {
+    this.newKeys = [...this.newKeys, key];
+    this.dirty = true;
+  }
+
+  deleteKey(keyId: string): void {
+    this.newKeys = this.newKeys.filter(({ id }) => id !== keyId);
+    this.deletedKeys = [...this.deletedKeys, keyId];
+    this.dirty = true;
+  }
+
+  addLostKeys(ids: readonly string[]): void {
+    this.lostKeys = [...new Set([...this.lostKeys, ...ids])];
+    this.dirty = true;
+  }
+
+  removeLostKey(keyId: string): void {
+    this.lostKeys = this.lostKeys.filter((id) => id !== keyId);
+    this.dirty = true;
   }
 
   isChecked(ua: string, walletId: string): boolean {
@@ -77,7 +168,10 @@ export class Profile {
     return this.checkedUA === ua;
   }
 
-  /** Another browser, or another version of it, begins anew. */
+  /**
+   * Notes that the keys of a wallet were found to derive well. Another browser, or another version
+   * of it, begins anew.
+   */
   setChecked(ua: string, walletId: string): void {
     if (!this.isDeviceChecked(ua)) {
       this.checkedUA = ua;
@@ -98,6 +192,15 @@ export class Profile {
   private indexOf(walletId: string): number {
     return this.credentials.findIndex((credentials) => credentials.walletId === walletId);
   }
+}
+
+function isEntry(entry: unknown): entry is Credentials {
+  return isRecord(entry) && typeof (entry as Credentials).walletId === 'string';
+}
+
+function keyByKey(credentials: Credentials[]): Credentials[] {
+  const keyIds = new Set(credentials.map(({ keyId }) => keyId));
+  return [...keyIds].flatMap((keyId) => credentials.filter((wallet) => wallet.keyId === keyId));
 }
 
 function idOf({ walletId }: Credentials): string {

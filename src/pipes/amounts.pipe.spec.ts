@@ -25,7 +25,6 @@ afterEach(() => {
 });
 
 it('shows amounts, and their values as the rates arrive', async () => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   vi.stubGlobal('fetch', new RateSources().fetch);
   await TestBed.inject(ConfigProvider).load();
   const fixture = TestBed.createComponent(AmountsComponent);

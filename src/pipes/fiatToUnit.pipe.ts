@@ -1,6 +1,7 @@
 import { Pipe, PipeTransform, inject } from '@angular/core';
 import type { CoinCode } from 'wallet-client';
-import { decimalText, toNumber } from '../models/decimals';
+import { coinText } from '../models/amounts';
+import { toNumber } from '../models/decimals';
 import { ConfigProvider } from '../providers/config/config.provider';
 import { RateProvider } from '../providers/rate/rate.provider';
 
@@ -17,7 +18,6 @@ export class FiatToUnitPipe implements PipeTransform {
 
   transform(amount: number | string | undefined, coin: CoinCode, isoCode = this.isoCode): string {
     const units = this.rate.fromFiat(toNumber(amount), isoCode, coin);
-    const { unitToSatoshi } = this.config.getCoinOpts()[coin];
-    return `${decimalText((units || 0) / unitToSatoshi, 2, 8)} ${coin.toUpperCase()}`;
+    return `${coinText(units || 0, coin)} ${coin.toUpperCase()}`;
   }
 }

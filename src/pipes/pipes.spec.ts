@@ -1,4 +1,5 @@
 import { FormatCurrencyPipe } from './format-currency.pipe';
+import { GraduallyPipe } from './gradually.pipe';
 import { OrderByPipe } from './order-by.pipe';
 
 it.each([
@@ -34,4 +35,14 @@ it('sorts plain values by their text', () => {
   expect(pipe.transform([9, 10, 1], [])).toEqual([1, 10, 9]);
   expect(pipe.transform(['a', 'b', 'B'], ['-'])).toEqual(['b', 'a', 'B']);
   expect(pipe.transform(null, ['name'])).toBeNull();
+});
+
+it('gives a long list bit by bit, until all of it is there', async () => {
+  const pipe = new GraduallyPipe();
+  const rows = Array.from({ length: 21 }, (_, index) => index);
+  const first = pipe.transform(rows);
+  expect(first).toEqual(rows.slice(0, first.length));
+  expect(first.length).toBeLessThan(rows.length);
+  await vi.waitFor(() => expect(pipe.transform(rows)).toBe(rows));
+  expect(pipe.transform([...rows, 21])).toHaveLength(22);
 });

@@ -1,4 +1,4 @@
-import type { ApplicationRef, Type } from '@angular/core';
+import type { ApplicationRef, Provider, Type } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
 import { provideIonicAngular } from '@ionic/angular';
 import type { CreateWalletOpts } from '../models/create-wallet-opts';
@@ -10,7 +10,7 @@ import { KeyProvider } from '../providers/key/key.provider';
 import { LanguageProvider } from '../providers/language/language.provider';
 import { OnGoingProcessProvider } from '../providers/on-going-process/on-going-process.provider';
 import { PersistenceProvider } from '../providers/persistence/persistence.provider';
-import { MemoryPersistence } from '../providers/persistence/testing';
+import { MemoryPersistence, MemoryStorage } from '../providers/persistence/testing';
 import { PopupProvider } from '../providers/popup/popup.provider';
 import { ProfileProvider } from '../providers/profile/profile.provider';
 
@@ -45,14 +45,22 @@ export class TestDevice {
   readonly news: string[] = [];
   private app!: ApplicationRef;
 
-  private constructor(readonly user: TestUser) {}
+  private constructor(
+    readonly user: TestUser,
+    private readonly parts: Provider[],
+  ) {}
 
-  static async start(user = new TestUser()): Promise<TestDevice> {
-    for (const method of ['debug', 'info', 'warn', 'log'] as const) {
-      vi.spyOn(console, method).mockReturnValue();
-    }
-    const device = new TestDevice(user);
-    await device.open();
+  /**
+   * @param storage holds what earlier runs have left.
+   * @param parts take the place of what the app finds on any device.
+   */
+  static async start(
+    user = new TestUser(),
+    storage?: MemoryPersistence['storage'],
+    parts: Provider[] = [],
+  ): Promise<TestDevice> {
+    const device = new TestDevice(user, parts);
+    await device.open(storage);
     return device;
   }
 
@@ -60,23 +68,30 @@ export class TestDevice {
     return this.app.injector.get(service);
   }
 
-  /** A wallet of one member, ready to receive. */
+  /** A wallet of one velker, ready to receive. */
   async createWallet(opts: CreateWalletOpts): Promise<Wallet> {
     const profile = this.get(ProfileProvider);
     const wallet = await profile.createWallet(false, {
       singleAddress: opts.coin === 'eth',
       ...opts,
     });
-    profile.setBackupGroupFlag(wallet.keyId);
+    await profile.setBackupGroupFlag(wallet.keyId);
     profile.setWalletBackup(wallet.id);
     return wallet;
   }
 
   /** Ends the app, and starts it with what is stored. */
   async restart(): Promise<void> {
-    const { storage } = this.get(PersistenceProvider) as MemoryPersistence;
+    const persistence = this.get(PersistenceProvider) as MemoryPersistence;
+    const { texts, earlierTexts } = persistence.storage;
     this.stop();
-    await this.open(storage);
+    // What still runs of the earlier app would write over what the next one stores.
+    persistence.storage = new MemoryStorage();
+    await this.open(new MemoryStorage(undefined, texts, earlierTexts));
+  }
+
+  get storage(): MemoryStorage {
+    return (this.get(PersistenceProvider) as MemoryPersistence).storage;
   }
 
   stop(): void {
@@ -86,7 +101,7 @@ export class TestDevice {
     this.app.destroy();
   }
 
-  private async open(storage?: MemoryPersistence['storage']): Promise<void> {
+  private async open(storage?: MemoryStorage): Promise<void> {
     const busy = {
       set: (name: string) => this.busy.push(name),
       clear() {},
@@ -99,6 +114,7 @@ export class TestDevice {
         { provide: PersistenceProvider, useClass: MemoryPersistence },
         { provide: PopupProvider, useValue: this.user },
         { provide: OnGoingProcessProvider, useValue: busy },
+        ...this.parts,
       ],
     });
     if (storage) (this.get(PersistenceProvider) as MemoryPersistence).storage = storage;
@@ -106,6 +122,7 @@ export class TestDevice {
       name: 'fernwick',
       nameCase: 'Fernwick',
       version: '1.0.0',
+      _enabledExtensions: { giftcards: true },
     } as AppInfo;
     this.get(EventsProvider).subscribe('twsEvent', (_walletId, type) => this.news.push(type));
     await this.get(ConfigProvider).load();

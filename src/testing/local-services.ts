@@ -1,5 +1,6 @@
 import { inject } from 'vitest';
 import type { CoinCode, NetworkName } from 'wallet-client';
+import type { Fault } from '../../services/fault';
 import type { Invoice } from '../providers/invoice/invoice.provider';
 
 declare module 'vitest' {
@@ -7,15 +8,6 @@ declare module 'vitest' {
     /** `services/test-server.ts` listens there. */
     testServer: string;
   }
-}
-
-interface Fault {
-  path?: string;
-  times?: number;
-  delay?: number;
-  status?: number;
-  body?: unknown;
-  afterWork?: boolean;
 }
 
 export interface SentPush {
@@ -51,6 +43,8 @@ export class LocalServices {
 
   leave(): void {
     vi.unstubAllGlobals();
+    // Those that are not reached any more end with all tests.
+    void send('DELETE', inject('testServer'), this.addresses).catch(() => undefined);
   }
 
   /** Pays an address from the faucet, in base units. No block is made before `mine`. */
@@ -65,6 +59,15 @@ export class LocalServices {
 
   mine(coin: CoinCode, network: NetworkName = 'livenet'): Promise<void> {
     return this.control('POST', '/mine', { coin, network });
+  }
+
+  /** What the gas of a payment must cost from now on, in 10^9 base units. */
+  setGasPrice(price: number): Promise<void> {
+    return this.control('POST', '/gas-price', {
+      coin: 'eth',
+      network: 'livenet',
+      gasPrice: price * 1e9,
+    });
   }
 
   /** What lies on an address, to the last base unit: amounts of eth have more digits than numbers. */
@@ -97,6 +100,8 @@ export class LocalServices {
   /** Lets an app join the account of someone who has a payment card. */
   inviteToAccount(options: {
     email?: string;
+    givenName?: string;
+    familyName?: string;
     currency?: string;
     twoFactor?: boolean;
   }): Promise<{ link: string; code?: string }> {
@@ -115,6 +120,11 @@ export class LocalServices {
     return this.control('PUT', '/faults', faults);
   }
 
+  /** Lets the wallet service lose all wallets. The chains go on. */
+  loseWallets(): Promise<void> {
+    return this.control('POST', '/forget', {});
+  }
+
   /** Tells everyone something, as the operator of the wallet service. */
   announce(subject: string, message: string): Promise<void> {
     return this.control('POST', '/announcements', { subject, message });
@@ -127,20 +137,20 @@ export class LocalServices {
   }
 
   private async control(method: string, path: string, body: object): Promise<void> {
-    const response = await fetch(this.addresses['control'] + path, {
-      method,
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(body),
-    });
+    const response = await send(method, this.addresses['control'] + path, body);
     expect(response.ok).toBe(true);
   }
 }
 
-async function post<Answer>(address: string, body: object): Promise<Answer> {
-  const response = await fetch(address, {
-    method: 'POST',
+function send(method: string, address: string, body: object): Promise<Response> {
+  return fetch(address, {
+    method,
     headers: { 'content-type': 'application/json' },
     body: JSON.stringify(body),
   });
+}
+
+async function post<Answer>(address: string, body: object): Promise<Answer> {
+  const response = await send('POST', address, body);
   return (await response.json()) as Answer;
 }

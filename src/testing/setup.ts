@@ -1,4 +1,4 @@
-/** Whatever still waits when a test file ends would find its page gone. */
+/** The timers of a test file, which end with it: they would find its page gone. */
 const timers: number[] = [];
 
 for (const name of ['setTimeout', 'setInterval'] as const) {

@@ -1,10 +1,7 @@
 import { addr } from 'micro-eth-signer';
 import { accountPath } from '../paths';
 import type { CoinCode, NetworkName } from '../wire';
-
-/** The parameters of a payment link that the app can read. */
-const uriPattern =
-  /^ethereum:\/{0,2}(0x[0-9a-f]{40})(?:[?&](?:value|amount|gas|gasPrice|gasLimit)=\d+(?:[.,]\d+)?)*$/i;
+import { readEthereumUri } from './payment-uri';
 
 /** What the app asks across coins. */
 export const Core = {
@@ -15,9 +12,14 @@ export const Core = {
     },
 
     validateUri(chain: string, text: string): boolean {
-      return chain === 'ETH' && isEthereumAddress(uriPattern.exec(text)?.[1]);
+      try {
+        return chain === 'ETH' && !!readEthereumUri(text);
+      } catch {
+        return false;
+      }
     },
   },
+  readEthereumUri,
   Deriver: {
     /** The path of a coin's first account. */
     pathFor(coin: string, network: NetworkName): string {

@@ -1,3 +1,4 @@
+import { addr } from 'micro-eth-signer';
 import { errors } from '../errors';
 
 /** What a payment link such as "bitcoin:1Lq...?amount=0.5" asks for. */
@@ -60,4 +61,48 @@ function readAmount(text: string): number {
   const amount = Number(whole + decimals.padEnd(8, '0'));
   if (!Number.isSafeInteger(amount)) throw new errors.ERROR('The payment link is malformed');
   return amount;
+}
+
+/** What a payment link of eth asks for, in wei as plain digits. */
+export interface EthereumRequest {
+  address: string;
+  /** The link is for the main network only. */
+  isMainnet: boolean;
+  /** Absent where the link names none that can be paid, such as a part of a wei. */
+  amount?: string;
+  gasPrice?: string;
+}
+
+/** A link with anything else asks for more than a payment, such as a call of a program. */
+const ETHEREUM_PARAMETERS = [
+  ...['value', 'amount', 'gas', 'gaslimit', 'gasprice'],
+  ...['label', 'message'],
+];
+
+/** Reads links by EIP-681: "ethereum:pay-0x9858...@1?value=2.014e18". Throws for all others. */
+export function readEthereumUri(text: string): EthereumRequest {
+  const [, address = '', chain, query = ''] =
+    /^ethereum:\/{0,2}(?:pay-)?(0x[0-9a-f]{40})(@1)?(?:\?(.*))?$/i.exec(text) ?? [];
+  const parameters = new Map(
+    Object.entries(readQuery(query)).map(([name, value = '']) => [name.toLowerCase(), value]),
+  );
+  const isUnderstood = [...parameters.keys()].every((name) => ETHEREUM_PARAMETERS.includes(name));
+  if (!addr.isValid(address) || !isUnderstood) throw new errors.ERROR('This is no payment link');
+  const amount = readWei(parameters.get('value') ?? parameters.get('amount'));
+  const gasPrice = readWei(parameters.get('gasprice'));
+  return {
+    address,
+    isMainnet: chain !== undefined,
+    ...(amount !== undefined && { amount }),
+    ...(gasPrice !== undefined && { gasPrice }),
+  };
+}
+
+/** Numbers may have an exponent: "2.014e18". */
+function readWei(text = ''): string | undefined {
+  const [, whole, decimals = '', exponent = '0'] =
+    /^(?=[.,]?\d)(\d{0,40})(?:[.,](\d{0,40}?)0*)?(?:e(\d{1,2}))?$/i.exec(text) ?? [];
+  const zeros = Number(exponent) - decimals.length;
+  if (whole === undefined || zeros < 0) return undefined;
+  return String(BigInt(whole + decimals + '0'.repeat(zeros)));
 }

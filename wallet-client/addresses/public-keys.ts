@@ -40,33 +40,66 @@ const branches = new Map<string, Branch>();
 /** More than the wallets of any device have. It bounds the memory of a service. */
 const branchLimit = 5000;
 
+/** By extended public key and path: each address is derived again to check a payment and to sign it. */
+const publicKeys = new Map<string, Uint8Array>();
+/** A few MB. */
+const publicKeyLimit = 10_000;
+
 /**
  * The compressed public key at a path such as m/0/5 below an extended public key. It does what HDKey
  * does, in less than half the time.
  */
 export function publicKeyAt(xPubKey: string, path: string): Uint8Array {
-  const [, branchPath, index] = /^(m(?:\/\d+)*)\/(\d{1,10})$/.exec(path) ?? [];
-  const number = Number(index);
-  if (!branchPath || number >= 2 ** 31) throw new errors.ERROR('An address has a malformed path');
-
-  const { publicKey, chainCode, point } = branchAt(xPubKey, branchPath);
-  const position = new Uint8Array(4);
-  new DataView(position.buffer).setUint32(0, number);
-  const hash = hmac(sha512, chainCode, concatBytes(publicKey, position));
-  // Nothing here is secret, so the faster multiplication serves.
-  const step = Point.BASE.multiplyUnsafe(Point.Fn.fromBytes(hash.subarray(0, 32)));
-  return point.add(step).toBytes();
+  // A copy, as what a caller does with it must not change an address.
+  return remember(publicKeys, publicKeyLimit, xPubKey + path, () =>
+    derivePublicKey(xPubKey, path),
+  ).slice();
 }
 
-function branchAt(xPubKey: string, path: string): Branch {
-  const name = xPubKey + path;
-  const known = branches.get(name);
-  if (known) return known;
+function derivePublicKey(xPubKey: string, path: string): Uint8Array {
+  const [branchPath, index] = splitPath(path);
+  const branch = remember(branches, branchLimit, xPubKey + branchPath, () =>
+    deriveBranch(xPubKey, branchPath),
+  );
+  // Nothing here is secret, so the faster multiplication serves.
+  return branch.point.add(Point.BASE.multiplyUnsafe(stepTo(branch, index))).toBytes();
+}
 
+function deriveBranch(xPubKey: string, path: string): Branch {
   const { publicKey, chainCode } = readExtendedKey(xPubKey).derive(path);
   if (!publicKey || !chainCode) throw new errors.ERROR('An extended public key is malformed');
-  const branch = { publicKey, chainCode, point: Point.fromBytes(publicKey) };
-  if (branches.size >= branchLimit) branches.clear();
-  branches.set(name, branch);
-  return branch;
+  return { publicKey, chainCode, point: Point.fromBytes(publicKey) };
+}
+
+/** Begins anew when the limit is reached. */
+function remember<T>(known: Map<string, T>, limit: number, name: string, make: () => T): T {
+  const earlier = known.get(name);
+  if (earlier) return earlier;
+  const value = make();
+  if (known.size >= limit) known.clear();
+  known.set(name, value);
+  return value;
+}
+
+/** The branch of an address and its place there: m/0 and 5 for m/0/5. */
+export function splitPath(path: string): [branch: string, index: number] {
+  const [, branch, index] = /^(m(?:\/\d+)*)\/(\d{1,10})$/.exec(path) ?? [];
+  if (!branch || Number(index) >= 2 ** 31) {
+    throw new errors.ERROR('An address has a malformed path');
+  }
+  return [branch, Number(index)];
+}
+
+/**
+ * What BIP 32 adds to the key of a branch for the one at `index`: to the private key as it stands, to
+ * the public key as a point. Throws for the one in 2^127 that it calls invalid.
+ */
+export function stepTo(
+  { publicKey, chainCode }: Pick<Branch, 'publicKey' | 'chainCode'>,
+  index: number,
+): bigint {
+  const position = new Uint8Array(4);
+  new DataView(position.buffer).setUint32(0, index);
+  const hash = hmac(sha512, chainCode, concatBytes(publicKey, position));
+  return Point.Fn.fromBytes(hash.subarray(0, 32));
 }

@@ -43,7 +43,8 @@ function addressClass(coin: CoinCode, read: (text: string) => AddressRecord) {
 }
 
 /** The payment links of one coin. Amounts count 10^-8 coins. */
-function uriClass<A>(schemes: string[], readAddress: (scheme: string, address: string) => A) {
+function uriClass<A>(coin: CoinCode, readAddress: (scheme: string, address: string) => A) {
+  const schemes = networkNames.map((network) => coins[coin][network].scheme);
   return class URI implements PaymentRequest<A> {
     declare readonly address?: A;
     declare readonly amount?: number;
@@ -143,16 +144,16 @@ class PrivateKey {
 
 export const Tavrin = {
   Address: BitcoinAddress,
-  URI: uriClass(['bitcoin'], (_, address) => new BitcoinAddress(address)),
+  URI: uriClass('btc', (_, address) => new BitcoinAddress(address)),
   PrivateKey,
 };
 
 export const TavrinNorvane = {
   Address: NorvaneAddress,
-  URI: uriClass(['norvane'], (_, address) => new NorvaneAddress(address)),
+  URI: uriClass('nvx', (_, address) => new NorvaneAddress(address)),
 };
 
 export const TavrinCash = {
   Address: CashAddress,
-  URI: uriClass(['bitcoincash', 'bchtest'], readAddressOfCashUri),
+  URI: uriClass('bch', readAddressOfCashUri),
 };

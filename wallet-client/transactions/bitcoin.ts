@@ -1,6 +1,15 @@
 import { secp256k1 } from '@noble/curves/secp256k1.js';
 import { bytesToHex, concatBytes, hexToBytes } from '@noble/hashes/utils.js';
-import { RawOldTx, RawOutput, RawTx, Script, VarBytes } from '@scure/btc-signer/script.js';
+import {
+  BTCArray,
+  CompactSize,
+  RawInput,
+  RawOldTx,
+  RawOutput,
+  RawTx,
+  Script,
+  VarBytes,
+} from '@scure/btc-signer/script.js';
 import { compareBytes, equalBytes, sha256x2 } from '@scure/btc-signer/utils.js';
 import { errors } from '../errors';
 
@@ -64,13 +73,22 @@ export function signingDigests(transaction: Transaction): Uint8Array[] {
   return transaction.cash ? cashDigests(transaction) : legacyDigests(transaction);
 }
 
-function legacyDigests(transaction: Transaction): Uint8Array[] {
-  return transaction.inputs.map((signed) =>
-    sha256x2(
-      encodeTransaction(transaction, (input) => (input === signed ? input.lock.script : NO_SCRIPT)),
-      littleEndian(SIGN_ALL, 4),
-    ),
+/**
+ * Each input signs the transaction with its own script and with none for the others. These are encoded
+ * once, as a payment may have hundreds.
+ */
+function legacyDigests({ inputs, outputs }: Transaction): Uint8Array[] {
+  const bare = inputs.map((input) => RawInput.encode(rawInput(input, NO_SCRIPT)));
+  const start = concatBytes(littleEndian(VERSION, 4), CompactSize.encode(BigInt(inputs.length)));
+  const end = concatBytes(
+    BTCArray(RawOutput).encode(outputs),
+    littleEndian(LOCK_TIME, 4),
+    littleEndian(SIGN_ALL, 4),
   );
+  return inputs.map((input, index) => {
+    const signed = RawInput.encode(rawInput(input, input.lock.script));
+    return sha256x2(start, ...bare.with(index, signed), end);
+  });
 }
 
 /** The digest of BIP 143, which Bitcoin Cash uses for every script. */
@@ -155,15 +173,14 @@ function encodeTransaction(
 ): Uint8Array {
   return RawOldTx.encode({
     version: VERSION,
-    inputs: inputs.map((input, index) => ({
-      txid: hexToBytes(input.txid),
-      index: input.vout,
-      finalScriptSig: scriptOf(input, index),
-      sequence: SEQUENCE,
-    })),
+    inputs: inputs.map((input, index) => rawInput(input, scriptOf(input, index))),
     outputs,
     lockTime: LOCK_TIME,
   });
+}
+
+function rawInput({ txid, vout }: Input, finalScriptSig: Uint8Array) {
+  return { txid: hexToBytes(txid), index: vout, finalScriptSig, sequence: SEQUENCE };
 }
 
 function transactionId(raw: Uint8Array): string {

@@ -4,8 +4,9 @@ import type { HDKey } from '@scure/bip32';
 import { outputScript } from '../addresses/codec';
 import { type AddressSource, deriveAddress } from '../addresses/derive';
 import { publicKeyAt } from '../addresses/public-keys';
+import { privateKeysOf } from '../derivation';
 import { errors } from '../errors';
-import type { WireProposal } from '../wire';
+import type { WireProposal, WireProposalRequest } from '../wire';
 import {
   checkSpentOutputs,
   type InputSignatures,
@@ -129,11 +130,10 @@ const ETHEREUM_PATH = 'm/0/0';
 
 /** Signs as the member with this account key. The same payment gives the same signatures. */
 export function signProposal({ toSign }: ProposalTransaction, account: HDKey): string[] {
-  return toSign.map(({ path, digest }) => {
-    const { privateKey } = account.derive(path);
-    if (!privateKey) throw new errors.MISSING_PRIVATE_KEY();
-    return bytesToHex(secp256k1.sign(digest, privateKey, { prehash: false }));
-  });
+  const privateKeyAt = privateKeysOf(account);
+  return toSign.map(({ path, digest }) =>
+    bytesToHex(secp256k1.sign(digest, privateKeyAt(path), { prehash: false })),
+  );
 }
 
 /** Whether a member signed all of the transaction, with signatures that nodes take (low S). */
@@ -167,6 +167,20 @@ export function joinProposal(
         ),
     ),
   );
+}
+
+/** What a proposal was made from, to plan the same payment anew. */
+export function requestOf(
+  proposal: Pick<WireProposal, Exclude<keyof WireProposalRequest, 'data' | 'dryRun'> | 'eth'>,
+): WireProposalRequest {
+  const { outputs, message, payProUrl, customData, excludeUnconfirmedUtxos, eth } = proposal;
+  const { feeLevel, feePerKb, inputs, fee } = proposal;
+  // Whoever sends all there is names the fee itself.
+  const isFeeGiven = feeLevel === undefined && feePerKb === undefined;
+  return {
+    ...{ outputs, message, payProUrl, customData, excludeUnconfirmedUtxos, data: eth?.data },
+    ...(isFeeGiven ? { inputs, fee } : { feeLevel, feePerKb }),
+  };
 }
 
 /**

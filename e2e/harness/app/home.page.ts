@@ -52,8 +52,8 @@ export class HomePage {
   protected readonly lock = inject(LockProvider);
   protected readonly wallets = WALLETS;
   protected readonly found = signal<string | undefined>(undefined);
-  readonly busy = inject(OnGoingProcessProvider);
-  readonly popup = inject(PopupProvider);
+  private readonly busy = inject(OnGoingProcessProvider);
+  private readonly popup = inject(PopupProvider);
   private readonly overlays = inject(OverlayProvider);
   private readonly sheets = inject(ActionSheetProvider);
 

@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import { IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
 import { Overlay } from 'src/providers/overlay/overlay';
+import type { WalletDetails } from '../door';
 import { WALLETS } from './wallets';
 import { WalletTabsPage } from './wallet-tabs.page';
 
@@ -21,10 +22,8 @@ import { WalletTabsPage } from './wallet-tabs.page';
     </ion-content>
   `,
 })
-export class WalletDetailsPage {
+export class WalletDetailsPage implements WalletDetails {
   private readonly walletId = inject(WalletTabsPage).walletId();
-  protected readonly wallet = WALLETS.find(
-    ({ credentials }) => credentials.walletId === this.walletId,
-  )!;
+  readonly wallet = WALLETS.find(({ credentials }) => credentials.walletId === this.walletId)!;
   protected readonly walletModal = inject(Overlay);
 }

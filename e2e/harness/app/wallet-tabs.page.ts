@@ -2,6 +2,7 @@ import { AfterViewInit, Component, OnDestroy, inject, input, viewChild } from '@
 import { download, send, time } from 'ionicons/icons';
 import { TabItem, TabStacksComponent } from 'src/components/tab-stacks/tab-stacks.component';
 import { WalletTabsProvider } from 'src/providers/wallet-tabs/wallet-tabs.provider';
+import type { WalletTabs } from '../door';
 
 /** One wallet, in a modal with tabs of its own. */
 @Component({
@@ -9,7 +10,7 @@ import { WalletTabsProvider } from 'src/providers/wallet-tabs/wallet-tabs.provid
   imports: [TabStacksComponent],
   template: `<tab-stacks [tabs]="tabs" [selectedTabIndex]="selectedTabIndex() ?? 1" />`,
 })
-export class WalletTabsPage implements AfterViewInit, OnDestroy {
+export class WalletTabsPage implements AfterViewInit, OnDestroy, WalletTabs {
   readonly walletId = input.required<string>();
   readonly selectedTabIndex = input<number>();
 

@@ -1,4 +1,4 @@
-import { Component, inject, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButton,
@@ -20,7 +20,7 @@ import { LongPress } from 'src/directives/long-press/long-press';
 import { NoLowFee } from 'src/directives/no-low-fee/no-low-fee';
 import { ScrolledIntoView } from 'src/directives/scrolled-into-view/scrolled-into-view';
 import { SlideToAcceptPage } from 'src/pages/slide-to-accept/slide-to-accept.page';
-import { ActionSheetProvider } from 'src/providers/action-sheet/action-sheet.provider';
+import type { Widgets } from '../door';
 import { createWallet } from './wallets';
 
 const STATUS = {
@@ -114,12 +114,10 @@ const STATUS = {
     </ion-footer>
   `,
 })
-export class WidgetsPage {
-  /** For tests and pictures to open sheets with. */
-  readonly sheets = inject(ActionSheetProvider);
+export class WidgetsPage implements Widgets {
   readonly disabled = signal(false);
   protected readonly entries = signal<string[]>([]);
-  protected readonly wallets = [
+  readonly wallets = [
     createWallet('Savings of the whole family for the house by the lake', {
       credentials: { walletId: 'shared', m: 2, n: 3 },
       isComplete: () => false,

@@ -1,7 +1,7 @@
 import type { Invoice, Invoices } from '../invoices';
 import { type CardRequest, GiftCards } from './gift-cards';
 
-/** Of every invoice. */
+/** The status of every invoice. */
 let status: Invoice['status'];
 let price: number;
 let invoices = 0;

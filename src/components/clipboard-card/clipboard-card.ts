@@ -9,6 +9,7 @@ import type {
   IncomingDataType,
   ParsedData,
 } from '../../providers/incoming-data/incoming-data.provider';
+import { ShortAddress } from '../short-address/short-address.component';
 
 /** What a payment request or an invoice asks for, or why that isn't known. */
 export type PaymentPreview =
@@ -27,13 +28,20 @@ const COIN_ICONS: Partial<Record<IncomingDataType, string>> = {
   BitcoinCashUri: 'btc',
   EthereumUri: 'eth',
 };
-/** Whoever looks at the phone must not read these. */
+/** Secrets, which the card doesn't show: others may look at the phone. */
 const SECRETS: readonly IncomingDataType[] = ['PrivateKey', 'ImportPrivateKey'];
 
 /** What the clipboard holds: a payment with its amount, or a line of text. */
 @Component({
   selector: 'clipboard-card',
-  imports: [FormatCurrencyPipe, IonIcon, IonSkeletonText, SatToUnitPipe, TranslatePipe],
+  imports: [
+    FormatCurrencyPipe,
+    IonIcon,
+    IonSkeletonText,
+    SatToUnitPipe,
+    ShortAddress,
+    TranslatePipe,
+  ],
   template: `
     @if (isPayment()) {
       @if (payProDetailsData(); as details) {
@@ -81,7 +89,11 @@ const SECRETS: readonly IncomingDataType[] = ['PrivateKey', 'ImportPrivateKey'];
         @if (coin(); as coin) {
           <img class="coin" src="assets/img/currencies/{{ coin }}.svg" alt="" />
         }
-        <span class="ellipsis">{{ text() }}</span>
+        @if (isAddress()) {
+          <short-address [address]="text()" />
+        } @else {
+          <span class="ellipsis">{{ text() }}</span>
+        }
       </span>
     }
   `,
@@ -94,6 +106,9 @@ export class ClipboardCardPage {
 
   protected readonly icons = { lockClosed, lockOpen, walletOutline };
   protected readonly isPayment = computed(() => isPayment(this.validDataFromClipboard()));
+  protected readonly isAddress = computed(() =>
+    this.validDataFromClipboard().type.endsWith('Address'),
+  );
   protected readonly coin = computed(() => COIN_ICONS[this.validDataFromClipboard().type]);
   protected readonly text = computed(() => {
     const { data, type } = this.validDataFromClipboard();

@@ -5,6 +5,7 @@ import { HistoryRowComponent } from './history-row.component';
 const BOOK = { 'bitcoin:1Ann': { name: 'Ann', address: 'bitcoin:1Ann' } };
 const toAnn = { outputs: [{ address: '1Ann' }] };
 const toSavings = { customData: { toWalletName: 'Savings' } };
+const WAITING = 'Waiting for a lower network fee';
 const message = 'Rent';
 const note = { body: 'Memo' };
 const emptied = { body: '' };
@@ -12,7 +13,6 @@ const card = (service: string) => ({ customData: { service, giftCardName: 'Books
 
 /** Its icons by name, then its title. */
 function show(tx: object, found: boolean): string {
-  vi.spyOn(console, 'debug').mockReturnValue();
   const fixture = TestBed.createComponent(HistoryRowComponent);
   const inputs = {
     tx: { confirmations: 1, amount: 150_000_000, outputs: [], ...tx } as unknown as TxHistoryItem,
@@ -27,7 +27,8 @@ function show(tx: object, found: boolean): string {
   const icons = Array.from(element.querySelectorAll('img'), ({ src }) =>
     /icon-(.*)\.svg/.exec(src),
   );
-  return [...icons.map((icon) => icon?.[1]), element.querySelector('h3')!.textContent].join(', ');
+  const texts = Array.from(element.querySelectorAll('.title > *'), (text) => text.textContent);
+  return [...icons.map((icon) => icon?.[1]), ...texts].join(', ');
 }
 
 it.each<[object, string, string?]>([
@@ -52,8 +53,9 @@ it.each<[object, string, string?]>([
   ],
   [{ action: 'moved', ...toAnn }, 'moved, Moved'],
   [{ action: 'moved', message }, 'moved, Rent', 'moved, Moved'],
-  [{ action: 'invalid' }, 'Invalid'],
-  [{ action: 'invalid', message }, ''],
+  [{ action: 'invalid', confirmations: 0, ...toAnn, message }, 'Not paid, Ann'],
+  [{ action: 'failed', outputs: [{ address: '1Bob' }] }, 'Failed, 1Bob'],
+  [{ action: 'sent', confirmations: 0, lowFees: true }, `confirming, Sending, ${WAITING}`],
 ])('shows %j as "%s"', (tx, listed, found = listed) => {
   expect([show(tx, false), show(tx, true)]).toEqual([listed, found]);
 });

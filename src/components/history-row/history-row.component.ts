@@ -4,7 +4,6 @@ import { env } from '../../environments/environment';
 import { translatable } from '../../models/translatable';
 import type { TxHistoryItem } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
-import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
 import { type AddressBook, findContactName } from '../../providers/address-book/contacts';
 import type { CardConfig } from '../../providers/gift-card/gift-card';
@@ -13,7 +12,7 @@ import { TranslateProvider } from '../../providers/translate/translate.provider'
 
 interface Icon {
   src: string;
-  /** Of a brand or a wallet, and not of what happened. */
+  /** The icon is that of a brand or a wallet, and doesn't show what happened. */
   isBadge?: boolean;
 }
 
@@ -33,6 +32,12 @@ const ACTION_TEXTS: Partial<Record<TxHistoryItem['action'], { done: string; pend
     moved: { done: 'Moved', pending: 'Moving' },
   });
 
+/** What payments are called that were not made. */
+const UNPAID_TEXTS: Partial<Record<TxHistoryItem['action'], string>> = translatable({
+  invalid: 'Not paid',
+  failed: 'Failed',
+});
+
 const SERVICE_ICONS: Record<string, string> = {
   ...env.giftCardIcons,
   shapeshift: 'assets/img/shapeshift/icon-shapeshift.svg',
@@ -42,7 +47,7 @@ const SERVICE_ICONS: Record<string, string> = {
 /** One transaction: what it was, how much and when. Fills a line of a list. */
 @Component({
   selector: 'history-row',
-  imports: [SatToUnitPipe, TranslatePipe],
+  imports: [SatToUnitPipe],
   templateUrl: './history-row.component.html',
 })
 export class HistoryRowComponent {
@@ -51,22 +56,42 @@ export class HistoryRowComponent {
   readonly addressbook = input<AddressBook>({});
   /** The brands of gift cards, once they are known. */
   readonly supportedCards = input<Record<string, CardConfig>>();
-  /** A found one shows its message rather than its note: that is what people look for. */
+  /**
+   * The search has found the transaction. It then shows its message rather than its note: that is
+   * what people look for.
+   */
   readonly found = input(false, { transform: booleanAttribute });
 
   private readonly dates = inject(DateFormat);
   private readonly time = inject(TimeProvider);
   private readonly translate = inject(TranslateProvider);
 
+  protected readonly unpaidText = computed(() => {
+    const text = UNPAID_TEXTS[this.tx().action];
+    return text && this.translate.instant(text);
+  });
+
   protected readonly isUnconfirmed = computed(() => {
     const { confirmations } = this.tx();
+    if (this.unpaidText()) return false;
     return this.found() ? confirmations === 0 : confirmations <= 0;
   });
 
   protected readonly title = computed(() => {
+    if (this.unpaidText()) return this.unpaidText();
     if (this.isUnconfirmed()) return this.unconfirmedTitle();
     if (!(this.tx().confirmations > 0)) return '';
     return this.found() ? this.foundTitle() : this.confirmedTitle();
+  });
+
+  /** What the title doesn't tell of a payment that was not made, or has to wait. */
+  protected readonly remark = computed(() => {
+    const { action, lowFees, outputs } = this.tx();
+    if (this.unpaidText()) {
+      return this.contact() ?? this.customData().toWalletName ?? outputs?.[0]?.address;
+    }
+    if (!lowFees || action === 'received') return undefined;
+    return this.translate.instant('Waiting for a lower network fee');
   });
 
   protected readonly icons = computed((): Icon[] => {
@@ -96,7 +121,7 @@ export class HistoryRowComponent {
   });
 
   protected readonly date = computed(() => {
-    const time = this.tx().time * 1000;
+    const time = this.time.atMostNow(this.tx().time * 1000);
     if (!time) return '';
     return this.time.withinPastDay(time) ? this.dates.timeAgo(time) : this.dates.date(time);
   });
@@ -115,7 +140,7 @@ export class HistoryRowComponent {
       },
   );
 
-  /** An icon that can't be loaded is one of a gift card. */
+  /** Shows the icon of gift cards in place of a brand's that can't be loaded. */
   protected showGiftCard({ target }: Event): void {
     const image = target as HTMLImageElement;
     if (!image.src.endsWith(GIFT_CARD)) image.src = GIFT_CARD;
@@ -153,7 +178,7 @@ export class HistoryRowComponent {
         if (note?.body) return join(note.body, message ? undefined : this.contact());
         return text || this.sentTitle();
       default:
-        return this.invalidTitle();
+        return '';
     }
   }
 
@@ -175,13 +200,8 @@ export class HistoryRowComponent {
       case 'sent':
         return message || texts || this.translate.instant('Sent');
       default:
-        return this.invalidTitle();
+        return '';
     }
-  }
-
-  private invalidTitle(): string {
-    const { note, message } = this.tx();
-    return note || message ? '' : this.translate.instant('Invalid');
   }
 }
 

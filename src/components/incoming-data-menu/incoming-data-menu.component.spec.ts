@@ -9,9 +9,7 @@ const LINK = 'https://example.org';
 /** The open menu, and what it has answered so far. */
 async function openMenu(data: MenuRequest, isPhoneShell = false) {
   document.body.replaceChildren(document.createElement('ion-app'));
-  for (const method of ['debug', 'error', 'log'] as const) {
-    vi.spyOn(console, method).mockReturnValue();
-  }
+  vi.spyOn(console, 'error').mockReturnValue();
   TestBed.configureTestingModule({
     providers: [{ provide: PlatformProvider, useValue: { isPhoneShell } }],
   });

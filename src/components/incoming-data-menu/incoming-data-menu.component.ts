@@ -1,5 +1,7 @@
 import { Component, OnInit, inject } from '@angular/core';
 import { IonButton, IonIcon, IonItem, IonItemDivider, IonLabel, IonList } from '@ionic/angular';
+import type { CoinCode } from 'wallet-client';
+import { coins } from 'wallet-client/coins';
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
 import { translatable } from '../../models/translatable';
 import { TranslatePipe } from '../../pipes/translate.pipe';
@@ -12,9 +14,9 @@ import { ActionSheetComponent } from '../action-sheet/action-sheet.component';
 export interface MenuRequest {
   data: string;
   type: 'url' | 'bitcoinAddress' | 'ethereumAddress' | 'text' | 'privateKey';
-  /** Of an address. */
-  coin?: string;
-  /** A private key that is on the clipboard needn't be copied. */
+  /** The coin of an address. */
+  coin?: CoinCode;
+  /** The text comes from the clipboard: a private key needn't be copied there. */
   fromHomeCard?: boolean;
 }
 
@@ -23,12 +25,6 @@ interface Action {
   text: string;
   icon: string;
 }
-
-const CoinName: Partial<Record<string, string>> = {
-  BTC: 'Bitcoin',
-  BCH: 'Bitcoin Cash',
-  ETH: 'Ethereum',
-};
 
 const WEBSITE: Action[] = [
   { redirTo: 'OpenExternalLink', text: translatable('Open website'), icon: 'link-external' },
@@ -66,8 +62,8 @@ const KINDS: Record<MenuRequest['type'], { heading: string; actions: Action[] }>
   template: `
     @let heading = kind.heading | translate: { coinName };
     <action-sheet [label]="heading">
+      <ion-item-divider role="heading" aria-level="2">{{ heading }}</ion-item-divider>
       <ion-list>
-        <ion-item-divider role="heading" aria-level="2">{{ heading }}</ion-item-divider>
         <ion-item>
           @if (coin) {
             <img
@@ -111,7 +107,7 @@ export class IncomingDataMenuComponent
   protected kind!: (typeof KINDS)[MenuRequest['type']];
   protected data = '';
   protected type!: MenuRequest['type'];
-  protected coin?: string;
+  protected coin?: CoinCode;
   protected coinName?: string;
   protected fromHomeCard?: boolean;
   protected https = false;
@@ -122,7 +118,7 @@ export class IncomingDataMenuComponent
     const { data, type, coin, fromHomeCard } = this.params.data;
     Object.assign(this, { data, type, coin, fromHomeCard });
     this.kind = KINDS[type];
-    this.coinName = CoinName[coin?.toUpperCase() ?? ''];
+    this.coinName = coin && coins[coin].name;
     this.https = type === 'url' && data.startsWith('https://');
   }
 

@@ -1,4 +1,4 @@
-import { Component, input, output } from '@angular/core';
+import { Component, computed, input, output } from '@angular/core';
 import { IonButton } from '@ionic/angular';
 
 const ICONS = {
@@ -23,10 +23,10 @@ export type AlertType = keyof typeof ICONS;
     <h2><ng-content select="[sheet-title-text]" /></h2>
     <ng-content select="[sheet-text]" />
     <div class="actions">
-      <ion-button (click)="onDismiss.emit(true)">
+      <ion-button [fill]="isEven() ? 'outline' : 'solid'" (click)="onDismiss.emit(true)">
         <ng-content select="[sheet-button-text]" />
       </ion-button>
-      <ion-button [fill]="type() === 'notice' ? 'solid' : 'clear'" (click)="onDismiss.emit(false)">
+      <ion-button [fill]="isEven() ? 'outline' : 'clear'" (click)="onDismiss.emit(false)">
         <ng-content select="[sheet-second-button-text]" />
       </ion-button>
     </div>
@@ -38,4 +38,6 @@ export class InfoSheetTemplate {
   readonly onDismiss = output<boolean>();
 
   protected readonly icons = ICONS;
+  /** Whether both buttons look alike, as neither choice is better. */
+  protected readonly isEven = computed(() => this.type() === 'notice');
 }

@@ -39,7 +39,7 @@ const CASES: Case[] = [
   { type: 'miner-fee', icon: 'icon-danger', title: 'Network Fee Warning', text: 'This transaction requires a high network fee because either the sending amount is too small or the network is experiencing congestion. Fernwick does not receive and does not control miner fees.', buttons: ['GOT IT'] },
   { type: 'insufficient-funds', icon: 'icon-danger', title: 'Not enough funds', text: 'You are trying to send more funds than you have available. Make sure you do not have funds locked by pending transaction proposals. You can also try with a lower amount or send max.', buttons: ['Change Amount', 'Send Max'] },
   { type: 'legacy-address-info', params: { appName: 'Fernwick' }, icon: 'icon-info-blue', title: 'Fernwick BCH wallets use the CashAddr format by default', text: 'If you need to send to "old" addresses (like the one you just pasted), and you are SURE those are BCH addresses, you can "translate" them using the BCH Translator tool and paste the corresponding address in CashAddr format for that "old" address.', buttons: ['Translate address', 'GOT IT'] },
-  { type: 'clipboard-address-info', params: { appName: ADDRESS }, icon: 'clipboard', title: 'Wallet Address was found in your clipboard', text: `Do you want to use address: ${ADDRESS} for sending ?`, buttons: ['Use this address', 'Cancel'] },
+  { type: 'clipboard-address-info', params: { appName: ADDRESS }, icon: 'clipboard', title: 'Wallet Address was found in your clipboard', text: `Do you want to use address: ${ADDRESS} for sending?`, buttons: ['Use this address', 'Cancel'] },
   { type: 'convert-to-fiat-notice', icon: 'icon-info-blue', title: 'Preferred Currency Type', text: 'What currency do you prefer to use when sending a payment ?', buttons: ['Crypto', 'Fiat'] },
 
   { type: 'copied-gift-card-claim-code', params: { claimCode: 'AB-12', cardConfig: CARD }, icon: 'green-check-circled', title: 'Copied: AB-12', text: 'Paste this code on example.com. This gift card cannot be recovered if your claim code is lost.', buttons: ['GOT IT'] },
@@ -62,7 +62,7 @@ const CASES: Case[] = [
 beforeEach(() => document.body.replaceChildren(document.createElement('ion-app')));
 
 async function openSheet(type: InfoSheetType, params?: object) {
-  // As the compiler checks the params of each type apart.
+  // The cast lets tests pass any type with any params, which the compiler checks for each type.
   const create = TestBed.inject(ActionSheetProvider).createInfoSheet.bind(
     TestBed.inject(ActionSheetProvider),
   ) as (type: InfoSheetType, params?: object) => ReturnType<ActionSheetProvider['createInfoSheet']>;
@@ -116,6 +116,7 @@ it.each([
   ['<a href="javascript:alert(1)">a</a>', '<a target="_blank">a</a>'],
   ['<a href="fernwick://scan">a</a>', '<a target="_blank">a</a>'],
   ['<a href="https://example.com/">a</a>', '<a href="https://example.com/" target="_blank">a</a>'],
+  ['<p id="b" class="ion-page"><b class="band">a</b></p>', '<p><b>a</b></p>'],
 ])('shows the markup %s harmless', async (body, shown) => {
   const { element } = await openSheet('in-app-notification', { title: '', body });
   expect(element.querySelector('outside-markup div')!.innerHTML).toBe(shown);

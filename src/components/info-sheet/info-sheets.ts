@@ -51,16 +51,16 @@ export interface RedeemableCard {
   website?: string;
 }
 
-/** Shown as they are. */
+/** Params whose text is shown as it is. */
 export type ShownParam = 'address' | 'msg' | 'qrAddress' | 'secret';
 
 export interface InfoSheet {
   type: AlertType;
-  /** Without one, the opener tells it. */
+  /** Absent if the opener gives the title. */
   title?: string;
-  /** One a paragraph. */
+  /** A text for each paragraph. */
   texts?: readonly string[];
-  /** In place of these. */
+  /** The param that is shown in place of `texts`. */
   value?: ShownParam;
   /** The first answers true, the second false. */
   buttons: readonly [string, string?];

@@ -38,14 +38,14 @@ export class LockScreenComponent {
       if (!this.lock.page()) return;
       nameByTitle(element);
       element.focus();
-      // For those who count which pages are seen.
+      // The event counts the lock screen among the pages that were seen.
       element.firstElementChild?.dispatchEvent(new CustomEvent('ionViewDidEnter'));
     });
   }
 
   private unlock(focusedBefore: HTMLElement): void {
     focusedBefore.focus({ preventScroll: true });
-    // It may be gone, or covered by what has opened meanwhile.
+    // What had the focus may be gone, or covered by what has opened meanwhile.
     this.layers.catchFocusSoon();
   }
 }

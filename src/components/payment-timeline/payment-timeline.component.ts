@@ -2,6 +2,7 @@ import { Component, computed, inject, input } from '@angular/core';
 import { translatable } from '../../models/translatable';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
+import { TimeProvider } from '../../providers/time/time.provider';
 
 export interface TimelineEntry {
   type: string;
@@ -48,10 +49,14 @@ export class PaymentTimeline {
   readonly entries = input.required<readonly TimelineEntry[]>();
 
   private readonly dates = inject(DateFormat);
+  private readonly time = inject(TimeProvider);
   protected readonly descriptions = DESCRIPTIONS;
   protected readonly newestFirst = computed(() =>
     this.entries()
-      .map((entry) => ({ ...entry, ago: this.dates.timeAgo(entry.time * 1000) }))
+      .map((entry) => ({
+        ...entry,
+        ago: this.dates.timeAgo(this.time.atMostNow(entry.time * 1000)),
+      }))
       .reverse(),
   );
 }

@@ -2,6 +2,7 @@ import { DecimalPipe } from '@angular/common';
 import { Component, computed, inject, signal } from '@angular/core';
 import { IonCard, IonIcon } from '@ionic/angular';
 import { arrowDown, arrowUp } from 'ionicons/icons';
+import { coins } from 'wallet-client/coins';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import { Logger } from '../../providers/logger/logger';
 import { type Price, PriceProvider } from '../../providers/price/price.provider';
@@ -21,10 +22,13 @@ class CoinPrices {
 
   constructor(
     readonly unitCode: 'btc' | 'bch' | 'eth',
-    readonly name: string,
     readonly backgroundColor: string,
     readonly gradientBackgroundColor: string,
   ) {}
+
+  get name(): string {
+    return coins[this.unitCode].name;
+  }
 }
 
 /** What the coins cost, and did in the past week. */
@@ -40,9 +44,9 @@ export class PriceCard {
 
   protected readonly icons = { arrowDown, arrowUp };
   readonly coins = [
-    new CoinPrices('btc', 'Bitcoin', 'rgba(247,146,26,1)', 'rgba(247,146,26,0.2)'),
-    new CoinPrices('bch', 'Bitcoin Cash', 'rgba(47,207,110,1)', 'rgba(47,207,110,0.2)'),
-    new CoinPrices('eth', 'Ethereum', 'rgba(135,206,250,1)', 'rgba(30,144,255,0.2)'),
+    new CoinPrices('btc', 'rgba(247,146,26,1)', 'rgba(247,146,26,0.2)'),
+    new CoinPrices('bch', 'rgba(47,207,110,1)', 'rgba(47,207,110,0.2)'),
+    new CoinPrices('eth', 'rgba(135,206,250,1)', 'rgba(30,144,255,0.2)'),
   ];
   readonly fiatCodes = ['USD', 'INR', 'GBP', 'EUR', 'CAD', 'COP', 'NGN', 'BRL', 'ARS', 'AUD'];
   readonly isoCode = signal('USD');

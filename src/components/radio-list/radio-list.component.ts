@@ -1,5 +1,5 @@
 import { Component, input, output } from '@angular/core';
-import { IonItem, IonList, IonRadio, IonRadioGroup } from '@ionic/angular';
+import { IonItem, IonRadio, IonRadioGroup } from '@ionic/angular';
 
 export interface RadioOption<Value> {
   value: Value;
@@ -8,7 +8,7 @@ export interface RadioOption<Value> {
   disabled?: boolean;
 }
 
-/** Lines to go on by a key. */
+/** How many lines each key moves the focus. */
 const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
 /**
@@ -17,22 +17,20 @@ const STEPS: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
  */
 @Component({
   selector: 'radio-list',
-  imports: [IonItem, IonList, IonRadio, IonRadioGroup],
+  imports: [IonItem, IonRadio, IonRadioGroup],
   template: `
     <ion-radio-group #group [value]="chosen()" (ionChange)="change(group)" (keydown)="move($event)">
-      <ion-list>
-        @for (option of options(); track option.value) {
-          <ion-item>
-            <ion-radio
-              [value]="option.value"
-              [disabled]="!!option.disabled"
-              (click)="chooseAgain(option)"
-            >
-              {{ option.label }}
-            </ion-radio>
-          </ion-item>
-        }
-      </ion-list>
+      @for (option of options(); track option.value) {
+        <ion-item>
+          <ion-radio
+            [value]="option.value"
+            [disabled]="!!option.disabled"
+            (click)="chooseAgain(option)"
+          >
+            {{ option.label }}
+          </ion-radio>
+        </ion-item>
+      }
     </ion-radio-group>
   `,
 })
@@ -47,7 +45,10 @@ export class RadioListComponent<Value> {
     this.choose.emit(value);
   }
 
-  /** The framework would choose each line on the way, and some pages close by a choice. */
+  /**
+   * Moves the focus and chooses nothing. The framework would choose each line on the way, and some
+   * pages close by a choice.
+   */
   protected move(event: KeyboardEvent): void {
     const step = STEPS[event.key];
     if (!step) return;
@@ -59,7 +60,9 @@ export class RadioListComponent<Value> {
     lines.at(line % lines.length)?.focus();
   }
 
-  /** Of this, the framework tells nothing. It hears of the tap after this. */
+  /**
+   * Tells of a tap on the chosen line, as the framework doesn't. It hears of the tap after this.
+   */
   protected chooseAgain({ value, disabled }: RadioOption<Value>): void {
     if (!disabled && value === this.chosen()) this.choose.emit(value);
   }

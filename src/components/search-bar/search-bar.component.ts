@@ -1,11 +1,12 @@
 import { Component, ElementRef, inject, input, output } from '@angular/core';
 import { IonSearchbar } from '@ionic/angular';
 import { ScrollArea, followScroll } from '../../directives/scroll-area/scroll-area';
+import { SearchName } from '../../directives/search-name/search-name';
 
 /** A search field that waits for a pause in typing. */
 @Component({
   selector: 'search-bar',
-  imports: [IonSearchbar],
+  imports: [IonSearchbar, SearchName],
   template: `
     <ion-searchbar
       [placeholder]="placeholder()"

@@ -3,7 +3,7 @@ import { WalletItemContent } from './wallet-item-content';
 
 const STATUS = {
   totalBalanceStr: '1.50 BTC',
-  availableBalanceSat: 150000000,
+  totalBalanceSat: 150000000,
   totalBalanceAlternative: '90,000.00',
   alternativeIsoCode: 'USD',
 };
@@ -19,10 +19,21 @@ it.each([
   ],
   ['a status', { cachedStatus: STATUS }, '1.50BTC 90,000.00 USD'],
   ['no rates', { cachedStatus: { ...STATUS, totalBalanceAlternative: undefined } }, '1.50BTC USD'],
-  ['nothing to spend', { cachedStatus: { ...STATUS, availableBalanceSat: 0 } }, '0 BTC 0 USD'],
+  ['nothing', { cachedStatus: { ...STATUS, totalBalanceSat: 0 } }, '0 BTC 0 USD'],
+  [
+    'locked coins',
+    { cachedStatus: { ...STATUS, availableBalanceSat: 0 } },
+    '1.50BTC 90,000.00 USD',
+  ],
+  [
+    'a service that has lost it',
+    { cachedStatus: STATUS, notAuthorized: true },
+    'Wallet not registered 1.50BTC 90,000.00 USD',
+  ],
+  ['a search for its funds', { scanning: true }, '[Scanning Funds] BTC'],
   ['a hidden balance', { cachedStatus: STATUS, balanceHidden: true }, '***'],
   [
-    'members to come',
+    'velkers to come',
     { credentials: { m: 2, n: 3 }, isComplete: () => false, balanceHidden: true },
     '(2/3) - Incomplete ***',
   ],

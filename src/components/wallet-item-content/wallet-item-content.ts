@@ -26,9 +26,10 @@ export class WalletItemContent {
   }
 
   protected hasZeroBalance(wallet: Wallet, currency: string): boolean {
-    const available = wallet.cachedStatus?.availableBalanceSat;
+    // Not what is available: coins that are locked or unconfirmed are the user's too.
+    const total = wallet.cachedStatus?.totalBalanceSat;
     // The last known balance is of an earlier time: it must not hide a payment that has come since.
-    if (available !== undefined) return available === 0;
+    if (total !== undefined) return total === 0;
     return this.getLastKownBalance(wallet, currency) === '0.00';
   }
 }

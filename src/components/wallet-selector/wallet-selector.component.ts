@@ -1,5 +1,6 @@
 import { Component, OnInit } from '@angular/core';
 import { IonButton, IonIcon, IonItem, IonItemDivider } from '@ionic/angular';
+import type { CoinCode } from 'wallet-client';
 import { translatable } from '../../models/translatable';
 import type { Wallet } from '../../models/wallet';
 import { TranslatePipe } from '../../pipes/translate.pipe';
@@ -15,12 +16,13 @@ export interface WalletSelectorParams {
   title: string;
 }
 
-const SECTIONS: { coin: Wallet['coin']; title: string }[] = [
-  { coin: 'btc', title: translatable('Bitcoin Wallets') },
-  { coin: 'nvx', title: translatable('Norvane Wallets') },
-  { coin: 'bch', title: translatable('Bitcoin Cash Wallets') },
-  { coin: 'eth', title: translatable('Ethereum Wallets') },
-];
+/** In the order in which they are shown. */
+const TITLES: Record<CoinCode, string> = translatable({
+  btc: 'Bitcoin Wallets',
+  nvx: 'Norvane Wallets',
+  bch: 'Bitcoin Cash Wallets',
+  eth: 'Ethereum Wallets',
+});
 
 /** Asks for one of some wallets. */
 @Component({
@@ -66,12 +68,15 @@ export class WalletSelectorComponent
   extends ActionSheetParent<Wallet, WalletSelectorParams>
   implements OnInit
 {
-  protected sections: { coin: Wallet['coin']; title: string; wallets: Wallet[] }[] = [];
+  protected sections: { coin: string; title: string; wallets: Wallet[] }[] = [];
 
   ngOnInit(): void {
-    this.sections = SECTIONS.map((section) => ({
-      ...section,
-      wallets: this.params.wallets.filter(({ coin }) => coin === section.coin),
-    })).filter(({ wallets }) => wallets.length);
+    this.sections = Object.entries(TITLES)
+      .map(([coin, title]) => ({
+        coin,
+        title,
+        wallets: this.params.wallets.filter((wallet) => wallet.coin === coin),
+      }))
+      .filter(({ wallets }) => wallets.length);
   }
 }

@@ -1,6 +1,7 @@
 import { DOCUMENT, Directive, ElementRef, inject, input, output } from '@angular/core';
 import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
+import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.provider';
 import { focusedElement } from '../../providers/layers/focused-element';
 import { Logger } from '../../providers/logger/logger';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
@@ -13,6 +14,7 @@ export class CopyToClipboard {
   readonly hideToast = input('', { alias: 'hide-toast' });
   readonly copied = output();
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly clipboard = inject(ClipboardProvider);
   private readonly document = inject(DOCUMENT);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -20,17 +22,15 @@ export class CopyToClipboard {
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
 
-  protected copy(): void {
+  protected async copy(): Promise<void> {
     const value = this.value();
     if (!value) return;
     try {
-      this.clipboard.copy(value);
+      await this.clipboard.write(value);
     } catch (error) {
       this.logger.warn(error);
       if (!this.copyThroughPage(value)) {
-        const title = this.translate.instant('Error');
-        const msg = this.translate.instant('Could not copy to the clipboard');
-        void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+        void this.errorSheet.tell(this.translate.instant('Could not copy to the clipboard'));
         return;
       }
     }
@@ -43,7 +43,7 @@ export class CopyToClipboard {
     const field = this.document.createElement('textarea');
     field.value = value;
     const focusedBefore = focusedElement();
-    // Within an open modal, as that would take the focus back from a field outside.
+    // The field stands beside the element: an open modal takes the focus back from a field outside.
     this.element.after(field);
     field.select();
     try {

@@ -1,4 +1,5 @@
 import { Signal, afterRenderEffect, effect } from '@angular/core';
+import { drawn } from '../../models/wait';
 
 /** What scrolls on a page: `<ion-content #content>`. */
 export interface ScrollArea {
@@ -39,7 +40,7 @@ export function fillScreen(
   const check = async () => {
     const scroller = await area().getScrollElement();
     // Asked before the frame is drawn, the browser would lay out the page only to answer.
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    await drawn();
     if (scroller?.clientHeight && scroller.scrollHeight <= scroller.clientHeight) loadMore();
   };
   afterRenderEffect(() => {

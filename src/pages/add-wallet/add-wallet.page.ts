@@ -12,7 +12,7 @@ import { WideHeaderPage } from '../templates/wide-header-page/wide-header-page';
 interface KeyRow {
   keyId: string;
   name?: string;
-  /** Wallets beside which the key can take another. */
+  /** How many wallets of the key can have another beside them. */
   count: number;
 }
 

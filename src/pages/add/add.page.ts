@@ -1,34 +1,14 @@
 import { Component, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList } from '@ionic/angular';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { Logger } from '../../providers/logger/logger';
+import { PAGE_FRAME } from '../page-frame';
 
 /** The ways to another wallet. */
 @Component({
   selector: 'page-add',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonItem, IonLabel, IonList, PAGE_FRAME, TranslatePipe],
   templateUrl: './add.page.html',
 })
 export class AddPage {

@@ -16,7 +16,7 @@ export class KeyOnboarding {
   async shouldShowKeyOnboarding(): Promise<boolean> {
     if (await this.persistence.getKeyOnboardingFlag()) return false;
     const wallets = this.profiles.getWallets();
-    // Those of a key follow each other, and its first one tells whether it can take more.
+    // Wallets of one key follow each other, and the first one tells whether the key can take more.
     const firstOfKeys = wallets.filter(({ keyId }, index) => keyId !== wallets[index - 1]?.keyId);
     return !firstOfKeys.some(({ canAddNewAccount }) => canAddNewAccount);
   }

@@ -5,10 +5,8 @@ import { EventsProvider } from '../../providers/events/events.provider';
 import { Logger } from '../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
-import { PushNotificationsProvider } from '../../providers/push-notifications/push-notifications.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
-import { WalletProvider } from '../../providers/wallet/wallet.provider';
 
 const FAILURES = {
   creatingWallet: 'Create: could not create wallet',
@@ -22,12 +20,10 @@ export class NewWallets {
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly popup = inject(PopupProvider);
-  private readonly pushNotifications = inject(PushNotificationsProvider);
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
-  private readonly walletProvider = inject(WalletProvider);
 
-  /** Gives none if it failed, which the user then knows. */
+  /** Gives the new wallets, or none after a failure, which the user then knows of. */
   async make(
     processName: keyof typeof FAILURES,
     create: () => Promise<Wallet[]>,
@@ -42,18 +38,13 @@ export class NewWallets {
       return [];
     }
     this.onGoingProcess.clear();
-    this.subscribe(wallets);
     return wallets;
   }
 
-  /** Tells the service how the user wants to hear of these wallets. */
-  subscribe(wallets: Wallet[]): void {
-    // The user is told of a failure.
-    this.walletProvider.updateRemotePreferences(wallets).catch(() => undefined);
-    for (const wallet of wallets) this.pushNotifications.updateSubscription(wallet);
-  }
-
-  /** Lets the home screen, to which the user has just returned, be seen before the wallet covers it. */
+  /**
+   * Opens the new wallet after a moment, in which the user sees that they are back on the home
+   * screen.
+   */
   openFromHome(wallet: Wallet): void {
     this.events.publish('Local/WalletListChange');
     setTimeout(() => this.events.publish('OpenWallet', wallet), 1000);

@@ -4,18 +4,19 @@ import { AppProvider } from '../../providers/app/app.provider';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
 import { IncomingDataProvider } from '../../providers/incoming-data/incoming-data.provider';
 import { type Invoice, InvoiceProvider } from '../../providers/invoice/invoice.provider';
+import { TwcProvider } from '../../providers/twc/twc.provider';
 import { HomeClipboard } from './home-clipboard';
 
 let text: string;
 /** Answers to the requests so far. */
 let answers: ((answer: unknown) => void)[];
 let home: HomeClipboard;
+const getData = vi.fn(() => Promise.resolve(text));
 const getQuenroInvoice = vi.fn<(id: string) => Promise<Partial<Invoice>>>();
 
-beforeEach(() => {
-  for (const method of ['debug', 'log', 'warn'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+beforeEach(async () => {
   answers = [];
+  getData.mockClear();
   const parseData = (data: string) => data && { data, type: data.split(' ')[0], title: '' };
   const getPayProDetails = () => new Promise((resolve) => answers.push(resolve));
   const incomingData = { parseData, getPayProDetails, getCoinFromUri: () => 'btc' };
@@ -23,11 +24,12 @@ beforeEach(() => {
   TestBed.configureTestingModule({
     providers: [
       HomeClipboard,
-      { provide: ClipboardProvider, useValue: { getData: () => Promise.resolve(text) } },
+      { provide: ClipboardProvider, useValue: { getData } },
       { provide: IncomingDataProvider, useValue: incomingData },
       { provide: InvoiceProvider, useValue: invoices },
     ],
   });
+  await TestBed.inject(TwcProvider).load();
   home = TestBed.inject(HomeClipboard);
 });
 
@@ -58,8 +60,12 @@ it('shows no request with the details of another', async () => {
 });
 
 it('looks when the app comes back, but not from beneath the lock screen', async () => {
-  text = 'JoinWallet';
   const app = TestBed.inject(AppProvider);
+  TestBed.inject(Platform).resume.next();
+  // Nobody has seen the page yet.
+  expect(getData).not.toHaveBeenCalled();
+  await check('');
+  text = 'JoinWallet';
   for (const locked of [true, false]) {
     app.isLockModalOpen = locked;
     TestBed.inject(Platform).resume.next();

@@ -1,11 +1,13 @@
 import { Injectable, OnDestroy, inject, signal } from '@angular/core';
 import { Platform } from '@ionic/angular';
+import type { Subscription } from 'rxjs';
 import type { CoinCode } from 'wallet-client';
+import { coins } from 'wallet-client/coins';
 import { type PaymentPreview, isPayment } from '../../components/clipboard-card/clipboard-card';
+import { toUnits } from '../../models/amounts';
 import { wait } from '../../models/wait';
 import { AppProvider } from '../../providers/app/app.provider';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
-import { ConfigProvider } from '../../providers/config/config.provider';
 import {
   IncomingDataProvider,
   type IncomingDataType,
@@ -15,7 +17,7 @@ import { type Invoice, InvoiceProvider } from '../../providers/invoice/invoice.p
 import { Logger } from '../../providers/logger/logger';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
-import { ExpiryCountdown } from '../send/confirm/expiry-countdown';
+import { ExpiryCountdown } from '../payment/expiry-countdown';
 
 /** People copy these for many reasons. */
 const IGNORED: readonly IncomingDataType[] = [
@@ -30,7 +32,6 @@ const IGNORED: readonly IncomingDataType[] = [
 export class HomeClipboard implements OnDestroy {
   private readonly app = inject(AppProvider);
   private readonly clipboard = inject(ClipboardProvider);
-  private readonly coinOpts = inject(ConfigProvider).getCoinOpts();
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly invoices = inject(InvoiceProvider);
   private readonly logger = inject(Logger);
@@ -41,12 +42,10 @@ export class HomeClipboard implements OnDestroy {
   /** The text that the details belong to. */
   private detailed = '';
   private leaving?: number;
-  private readonly resume = inject(Platform).resume.subscribe(() => {
-    // Some phones ask whether the app may look. When the lock screen has closed, it looks anyway.
-    if (!this.app.isLockModalOpen) void this.checkClipboard();
-  });
+  private readonly platform = inject(Platform);
+  private resume?: Subscription;
 
-  /** The card is there as long as this is. */
+  /** What the card shows. Without it there is no card. */
   readonly validDataFromClipboard = signal<ParsedData | undefined>(undefined);
   readonly payProDetailsData = signal<PaymentPreview | undefined>(undefined);
   readonly remainingTimeStr = this.countDown.remaining;
@@ -54,12 +53,17 @@ export class HomeClipboard implements OnDestroy {
   readonly slideDown = signal(false);
 
   ngOnDestroy(): void {
-    this.resume.unsubscribe();
+    this.resume?.unsubscribe();
     clearTimeout(this.leaving);
     this.countDown.stop();
   }
 
   async checkClipboard(): Promise<void> {
+    // Not before the first look: the page may be built long before anyone sees it.
+    this.resume ??= this.platform.resume.subscribe(() => {
+      // Some phones ask whether the app may look. When the lock screen has closed, it looks anyway.
+      if (!this.app.isLockModalOpen) void this.checkClipboard();
+    });
     clearTimeout(this.leaving);
     let text: string;
     try {
@@ -79,7 +83,7 @@ export class HomeClipboard implements OnDestroy {
     this.slideDown.set(true);
   }
 
-  /** Leads to the page for it. */
+  /** Opens the page that the text leads to. */
   processClipboardData(data: string): void {
     this.countDown.stop();
     this.incomingData.redir(data, { fromHomeCard: true });
@@ -141,12 +145,12 @@ export class HomeClipboard implements OnDestroy {
     const chosenCoin = this.coinOf(chosen);
     if (chosenCoin && total !== undefined) return { coin: chosenCoin, amount: total };
     const coin = this.coinOf(currency);
-    if (coin) return { coin, amount: price * this.coinOpts[coin].unitToSatoshi };
+    if (coin) return { coin, amount: Number(toUnits(price, coin)) };
     return { coin: currency, amount: price, isFiat: true as const };
   }
 
   private coinOf(currency: string): CoinCode | undefined {
     const coin = currency.toLowerCase();
-    return Object.hasOwn(this.coinOpts, coin) ? (coin as CoinCode) : undefined;
+    return Object.hasOwn(coins, coin) ? (coin as CoinCode) : undefined;
   }
 }

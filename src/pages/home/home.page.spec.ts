@@ -40,8 +40,7 @@ function open(...wallets: Wallet[]): HomePage {
 }
 
 beforeEach(() => {
-  for (const method of ['debug', 'info', 'warn', 'error', 'log'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   push.mockReset();
 });
 

@@ -1,5 +1,5 @@
 import type { Wallet } from '../../models/wallet';
-import { sumOf, toPriceFormat } from './totals';
+import { sumOf } from './totals';
 
 const worth = (totalBalanceAlternative?: string, alternativeIsoCode = 'USD') =>
   ({ cachedStatus: { totalBalanceAlternative, alternativeIsoCode } }) as Wallet;
@@ -14,13 +14,4 @@ it.each([
   ['no wallets', [], undefined],
 ])('adds up %s', (_, wallets, amount) => {
   expect(sumOf(wallets)?.amount).toBe(amount);
-});
-
-it.each([
-  [1234577.89, 'USD', 'en', '$1,234,577.89'],
-  [1234.5, 'EUR', 'de', '1.234,50 €'],
-  [1234.5, 'JPY', 'en', '¥1,235'],
-  [1234.5, 'USDC', 'de', '1.234,50 USDC'],
-])('writes %s %s in %s', (amount, currency, language, text) => {
-  expect(toPriceFormat(amount, currency, language).replace(/\s/g, ' ')).toBe(text);
 });

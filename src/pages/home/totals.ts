@@ -14,14 +14,3 @@ export function sumOf(wallets: readonly Wallet[]): { amount: number; isoCode: st
   }
   return isoCode ? { amount, isoCode } : undefined;
 }
-
-/** As people who speak the language write it: "$1,234.50", "1.234,50 €". */
-export function toPriceFormat(amount: number, currency: string, language: string): string {
-  const locale = `${language}-${language.toUpperCase()}`;
-  if (/^[a-z]{3}$/i.test(currency)) {
-    return new Intl.NumberFormat(locale, { style: 'currency', currency }).format(amount);
-  }
-  // Price lists also hold coins such as USDC, which are no currency to the formatter.
-  const decimals = { minimumFractionDigits: 2, maximumFractionDigits: 2 };
-  return `${new Intl.NumberFormat(locale, decimals).format(amount)} ${currency}`;
-}

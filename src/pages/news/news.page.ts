@@ -30,7 +30,7 @@ import { mediumPicture } from './pictures';
 import { PostList } from './post-list';
 
 const PER_PAGE = 10;
-/** As the style sheet has it. */
+/** The height of a post in the list, as in `theme/news.scss`. */
 const ROW_HEIGHT = 102;
 
 /**
@@ -89,7 +89,7 @@ export class TabNews implements OnDestroy {
   });
 
   protected readonly state = computed(() => {
-    // Only then is it known which posts are new.
+    // With the newest posts, or with the one that was read last, it is known which are new.
     const endload = this.itemsNew() ?? this.list.items()[0]?.id === this.lastNewsId();
     if (endload && this.newPosts().length + this.olderPosts().length) return 'posts';
     if (this.list.isLoading()) return 'loading';
@@ -97,8 +97,6 @@ export class TabNews implements OnDestroy {
     return endload ? 'empty' : 'loading';
   });
 
-  /** Who scrolls further has read the new posts. */
-  private scrollindex?: number;
   private oldScrollTop = 10;
   protected readonly showsScroller = signal(false);
 
@@ -109,11 +107,10 @@ export class TabNews implements OnDestroy {
 
   async ionViewWillEnter(): Promise<void> {
     this.showsScroller.set(false);
-    const unread = parseInt(String(this.api.newsCount)) || 0;
-    if (unread) this.scrollindex = unread * ROW_HEIGHT - 200;
     this.lastNewsId.set((await this.viewStore.get<number>('lastNewsId')) ?? 0);
-    void this.loadNewData();
-    const page = Math.max(1, Math.round(unread / PER_PAGE));
+    await this.loadNewData();
+    // The older posts begin near this page.
+    const page = Math.max(1, Math.round(this.newPosts().length / PER_PAGE));
     this.logger.log('Page,', page);
     await this.loadPage(page);
   }
@@ -150,7 +147,7 @@ export class TabNews implements OnDestroy {
 
   private async loadNewData(): Promise<void> {
     try {
-      this.itemsNew.set(await this.api.get<Post[]>('posts?_embed&per_page=100&page=1'));
+      this.itemsNew.set(await this.api.getPosts('posts?_embed&per_page=100&page=1'));
       this.logger.log('Updated new news');
       this.newestFailed.set(false);
     } catch (error) {
@@ -164,14 +161,14 @@ export class TabNews implements OnDestroy {
     else if (scrollTop < this.oldScrollTop) this.showsScroller.set(false);
     this.oldScrollTop = scrollTop;
 
-    const newest = this.itemsNew()?.[0];
-    if (this.scrollindex === undefined || !newest) return;
+    const unread = this.newPosts().length;
+    if (!unread) return;
     const { clientHeight, scrollHeight } = await this.content().getScrollElement();
-    // The end of a short list comes first.
-    if (scrollTop <= Math.min(this.scrollindex, scrollHeight - clientHeight - 1)) return;
+    // The end of a short list is enough: it comes before all new posts have scrolled past.
+    if (scrollTop <= Math.min(unread * ROW_HEIGHT - 200, scrollHeight - clientHeight - 1)) return;
     this.api.newsCount = '';
     this.logger.log('Counter = 0');
-    await this.viewStore.set('lastNewsId', newest.id);
+    await this.viewStore.set('lastNewsId', this.newPosts()[0].id);
   }
 
   protected pageScroller(): Promise<void> {

@@ -6,6 +6,6 @@ export function mediumPicture({ better_featured_image }: Post): string | undefin
 }
 
 export function fullPicture({ better_featured_image, _embedded }: Post): string | undefined {
-  const [picture] = _embedded?.['wp:featuredmedia'] ?? [];
+  const picture = _embedded?.['wp:featuredmedia']?.[0];
   return better_featured_image ? picture?.media_details?.sizes?.full?.source_url : undefined;
 }

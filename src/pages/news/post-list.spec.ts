@@ -1,8 +1,9 @@
 import { ApiError, type ApiProvider, type Post } from '../../providers/api/api.provider';
 import type { Logger } from '../../providers/logger/logger';
+import { postOf } from '../../testing/posts';
 import { PostList } from './post-list';
 
-const posts = (...ids: number[]) => ids.map((id) => ({ id }) as Post);
+const posts = (...ids: number[]) => ids.map(postOf);
 
 let answers: Record<string, Promise<Post[]>>;
 const get = vi.fn((query: string) => answers[query]);
@@ -28,6 +29,12 @@ it('goes on after the last page that came, and lists no post twice', async () =>
   await list.loadMore();
   await list.loadMore();
   expect([ids(), list.showLoadMore()]).toEqual([[9, 8, 7], false]);
+});
+
+it('leaves out what is no post, and goes on after it', async () => {
+  answers = { 'posts?_embed&per_page=2&page=1': Promise.resolve([null as never, postOf(8)]) };
+  await list.start('');
+  expect([ids(), list.showLoadMore()]).toEqual([[8], true]);
 });
 
 it('drops what comes too late', async () => {

@@ -4,6 +4,7 @@ import {
   type ApiProvider,
   NO_SUCH_PAGE,
   type Post,
+  validPosts,
 } from '../../providers/api/api.provider';
 import type { Logger } from '../../providers/logger/logger';
 
@@ -50,7 +51,7 @@ export class PostList {
     const request = ++this.request;
     this.isLoading.set(true);
     const answer = await this.api
-      .get<Post[]>(`posts?_embed&per_page=${per_page}&page=${page}${this.filter}`)
+      .get(`posts?_embed&per_page=${per_page}&page=${page}${this.filter}`)
       .catch((error: ApiError) => error);
     if (request !== this.request) return;
     this.isLoading.set(false);
@@ -62,7 +63,7 @@ export class PostList {
     }
     // A post that was published meanwhile has moved the others on, the last one to this page.
     const known = new Set(before.map(({ id }) => id));
-    this.items.set([...before, ...answer.filter(({ id }) => !known.has(id))]);
+    this.items.set([...before, ...validPosts(answer).filter(({ id }) => !known.has(id))]);
     this.showLoadMore.set(answer.length === per_page);
     if (this.showLoadMore()) this.page++;
   }

@@ -1,20 +1,9 @@
-import { Component, computed, inject, input, signal, viewChild } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonIcon, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
+import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../pipes/translate.pipe';
@@ -24,6 +13,7 @@ import { Logger } from '../../providers/logger/logger';
 import { NavigationProvider } from '../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from '../../providers/overlay/overlay.provider';
+import { Payments } from '../../providers/payments/payments.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
 import { forbidPictures } from '../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
@@ -32,6 +22,8 @@ import { answerOf } from '../../providers/twc/answer-of';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
+import { PAGE_FRAME } from '../page-frame';
+import { getFeeRate, isHighFee } from '../payment/miner-fee';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
 
 /** What the key holds of one coin, in base units. */
@@ -45,17 +37,12 @@ interface Funds {
   selector: 'page-paper-wallet',
   imports: [
     ApprovalFooter,
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
-    IonTitle,
-    IonToolbar,
+    PAGE_FRAME,
     SatToUnitPipe,
     TranslatePipe,
   ],
@@ -70,6 +57,8 @@ export class PaperWalletPage {
   private readonly navigation = inject(NavigationProvider);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlays = inject(OverlayProvider);
+  private readonly payments = inject(Payments);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
@@ -83,6 +72,8 @@ export class PaperWalletPage {
   protected readonly balances = signal<readonly Funds[]>([]);
   protected readonly selectedWallet = signal<Wallet | undefined>(undefined);
   protected readonly isOpenSelector = signal(false);
+  /** What the network takes. Nothing until it is known. */
+  protected readonly fee = signal<number | undefined>(undefined);
 
   /** Those that can receive. After the scan, those of the coins that were found. */
   private wallets = inject(ProfileProvider)
@@ -91,6 +82,8 @@ export class PaperWalletPage {
   /** The scanned key, decrypted. */
   private plainKey?: string;
   private hasScanned = false;
+  /** The funds that were to be moved by now. They may have left after a failure was told. */
+  private readonly tried = new Set<CoinCode>();
   private isShown = false;
 
   constructor() {
@@ -132,8 +125,8 @@ export class PaperWalletPage {
     this.onGoingProcess.clear();
     const found = this.balances().map(({ coin }) => coin);
     this.wallets = this.wallets.filter(({ coin }) => found.includes(coin));
-    this.selectedWallet.set(this.wallets[0]);
-    if (!found.length) await this.giveUp('Error', this.translate.instant('No funds found'));
+    if (found.length) this.select(this.wallets[0]);
+    else await this.giveUp('Error', this.translate.instant('No funds found'));
   }
 
   /** Gives null when it was cancelled. */
@@ -172,22 +165,56 @@ export class PaperWalletPage {
     });
     sheet.onDidDismiss((wallet) => {
       this.isOpenSelector.set(false);
-      if (wallet) this.selectedWallet.set(wallet);
+      if (wallet) this.select(wallet);
     });
     void sheet.present();
   }
 
+  private select(wallet: Wallet): void {
+    this.selectedWallet.set(wallet);
+    this.fee.set(undefined);
+    this.findFee(wallet).then(
+      (fee) => wallet === this.selectedWallet() && this.fee.set(fee),
+      // The sweep asks again, and tells.
+      (error) => this.logger.warn('Could not find the fee of the sweep:', error),
+    );
+  }
+
+  /** It goes by the size, which only the signed transaction tells. */
+  private async findFee(wallet: Wallet): Promise<number> {
+    const { coin } = wallet;
+    const size =
+      (await this.build(wallet, await this.walletProvider.getAddress(wallet))).length / 2;
+    const level = this.fees.getCurrentFeeLevel();
+    const feePerKb = (await this.fees.getFeeRate(coin, 'livenet', level))!;
+    return Math.round((feePerKb * size) / 1000);
+  }
+
   protected async sweepWallet(): Promise<void> {
     this.onGoingProcess.set('sweepingWallet');
+    const wallet = this.selectedWallet()!;
+    const { coin } = wallet;
     try {
-      const { destinationAddress, txid } = await this._sweepWallet(this.selectedWallet()!);
-      this.logger.debug(
-        `Success sweep. Destination address:${destinationAddress} - transaction id: ${txid}`,
-      );
+      if (!this.tried.has(coin) || (await this._scanFunds(coin)).balance > 0) {
+        const fee = this.fee() ?? (await this.findFee(wallet));
+        this.fee.set(fee);
+        if (!(await this.confirmFee(wallet, fee))) {
+          this.onGoingProcess.clear();
+          this.footer().isConfirmed(false);
+          return;
+        }
+        const { destinationAddress, txid } = await this._sweepWallet(wallet, fee);
+        this.logger.debug(
+          `Success sweep. Destination address:${destinationAddress} - transaction id: ${txid}`,
+        );
+      }
     } catch (error) {
       this.onGoingProcess.clear();
       this.logger.error(error);
-      const title = this.translate.instant('Error sweeping wallet:');
+      const title =
+        error instanceof UnsettledPayment
+          ? this.translate.instant('Error')
+          : this.translate.instant('Error sweeping wallet:');
       await this.popup.showAlert(title, this.twcError.msg(error));
       this.footer().isConfirmed(false);
       return;
@@ -196,27 +223,40 @@ export class PaperWalletPage {
     await this.openFinishModal();
   }
 
+  /** Nobody gives away a large part of their money unasked. */
+  private async confirmFee({ coin }: Wallet, fee: number): Promise<boolean> {
+    const { balance } = this.balances().find((found) => found.coin === coin)!;
+    if (!isHighFee(balance - fee, fee)) return true;
+    const share = Math.round(getFeeRate(balance - fee, fee));
+    return this.popup.showConfirm(
+      this.translate.instant('Warning!'),
+      this.translate.instant('The miner fee takes {share}% of these funds.', { share }),
+      null,
+      null,
+      this.page,
+    );
+  }
+
   private async _sweepWallet(
     wallet: Wallet,
+    fee: number,
   ): Promise<{ destinationAddress: string; txid: string }> {
-    const { coin } = wallet;
     const destinationAddress = await this.walletProvider.getAddress(wallet, true);
-    const build = async (fee?: number) => {
-      const tx = await answerOf<{ serialize(): string }>((done) =>
-        wallet.buildTxFromPrivateKey(this.plainKey!, destinationAddress, { coin, fee }, done),
-      );
-      return tx.serialize();
-    };
-    // The fee goes by the size, which only the signed transaction tells.
-    const size = (await build()).length / 2;
-    const level = this.fees.getCurrentFeeLevel();
-    const feePerKb = (await this.fees.getFeeRate(coin, 'livenet', level))!;
-    const rawTx = await build(Math.round((feePerKb * size) / 1000));
-    const broadcast = () =>
-      answerOf<string>((done) => wallet.broadcastRawTx({ rawTx, network: 'livenet', coin }, done));
-    // Taken twice, it pays once. Perhaps only the answer got lost, and the key is empty now.
-    const txid = await broadcast().catch(broadcast);
+    const rawTx = await this.build(wallet, destinationAddress, fee);
+    this.tried.add(wallet.coin);
+    const txid = await this.payments.sweep(
+      wallet,
+      rawTx,
+      async () => (await this._scanFunds(wallet.coin)).balance,
+    );
     return { destinationAddress, txid };
+  }
+
+  private async build(wallet: Wallet, toAddress: string, fee?: number): Promise<string> {
+    const tx = await answerOf<{ serialize(): string }>((done) =>
+      wallet.buildTxFromPrivateKey(this.plainKey!, toAddress, { coin: wallet.coin, fee }, done),
+    );
+    return tx.serialize();
   }
 
   private async openFinishModal(): Promise<void> {

@@ -1,23 +1,5 @@
 import type { CoinCode, NetworkName } from 'wallet-client';
-import { paymentText, plainAmount } from './payment-text';
-
-it.each([
-  ['0.5', '0.5'],
-  ['1.50', '1.5'],
-  ['100', '100'],
-  ['+2', '2'],
-  ['0.0000001', '0.0000001'],
-  ['1e-7', '0.0000001'],
-  ['1e21', '1000000000000000000000'],
-  ['0.123456789012345678', '0.123456789012345678'],
-  ['', undefined],
-  ['0', undefined],
-  ['-2', undefined],
-  ['1e999', undefined],
-  ['much', undefined],
-])('writes %s as %s', (typed, amount) => {
-  expect(plainAmount(typed)).toBe(amount);
-});
+import { paymentText } from './payment-text';
 
 it.each<[CoinCode, NetworkName, string, string]>([
   ['btc', 'livenet', '0.0000001', 'bitcoin:ADDRESS?amount=0.0000001'],

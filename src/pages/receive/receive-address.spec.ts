@@ -8,12 +8,16 @@ import { getAddressView } from '../../providers/wallet/coins';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { ReceiveAddress } from './receive-address';
 
-const wallet = { id: 'w', coin: 'bch', network: 'livenet', isComplete: () => true } as Wallet;
+const wallet = {
+  ...{ id: 'w', coin: 'bch', network: 'livenet' },
+  isComplete: () => true,
+  areMembersKnown: () => true,
+} as Wallet;
 const INVALID = new Error('INVALID_ADDRESS');
 const OFFLINE = new Error('CONNECTION_ERROR');
 
 const getAddress = vi.fn<(wallet: Wallet, forceNew: boolean) => Promise<string>>();
-const createInfoSheet = vi.fn(() => ({ present: vi.fn() }));
+const createInfoSheet = vi.fn(() => ({ onDidDismiss: vi.fn(), present: vi.fn() }));
 
 let page: EnvironmentInjector;
 

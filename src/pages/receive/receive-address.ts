@@ -3,11 +3,11 @@ import { Platform } from '@ionic/angular';
 import type { Subscription } from 'rxjs';
 import type { Notification } from 'wallet-client';
 import { wait } from '../../models/wait';
-import type { Wallet } from '../../models/wallet';
+import { type Wallet, canReceive } from '../../models/wallet';
 import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
+import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { Logger } from '../../providers/logger/logger';
-import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 
@@ -32,11 +32,11 @@ export class ReceiveAddress {
   private isGone = false;
   private onResumeSubscription?: Subscription;
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(Platform);
   private readonly sheets = inject(ActionSheetProvider);
-  private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
   private readonly walletProvider = inject(WalletProvider);
 
@@ -62,7 +62,7 @@ export class ReceiveAddress {
   /** @param failed whether the service has just given out an address that isn't one. */
   async setAddress(newAddr = false, failed = false): Promise<void> {
     const wallet = this.getWallet();
-    if (!wallet?.isComplete() || wallet.needsBackup) return;
+    if (!wallet || !canReceive(wallet)) return;
     this.loading.set(newAddr || !this.address());
     try {
       const address = await this.walletProvider.getAddress(wallet, newAddr);
@@ -100,9 +100,7 @@ export class ReceiveAddress {
 
   private showErrorInfoSheet(error: unknown): void {
     this.newAddressError.set(true);
-    const title = this.translate.instant('Error');
-    const msg = this.twcError.msg(error);
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    void this.errorSheet.tell(error);
   }
 
   private async updateQrAddress(address: string, newAddr: boolean): Promise<void> {

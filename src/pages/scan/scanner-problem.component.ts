@@ -1,5 +1,6 @@
 import { Component, input } from '@angular/core';
 import { IonIcon } from '@ionic/angular';
+import { scanOutline } from 'ionicons/icons';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 
 /** Stands in place of the camera's picture: what a scanner is for, and what it lacks. */
@@ -8,7 +9,7 @@ import { TranslatePipe } from '../../pipes/translate.pipe';
   imports: [IonIcon, TranslatePipe],
   template: `
     <div>
-      <ion-icon name="tab-receive" aria-hidden="true" />
+      <ion-icon [icon]="scanOutline" aria-hidden="true" />
       <h2>{{ 'Scan QR Codes' | translate }}</h2>
       <p>
         {{
@@ -26,4 +27,6 @@ import { TranslatePipe } from '../../pipes/translate.pipe';
 })
 export class ScannerProblemComponent {
   readonly text = input<string>();
+
+  protected readonly scanOutline = scanOutline;
 }

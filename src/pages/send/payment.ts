@@ -16,6 +16,9 @@ export interface TypedPayment {
   coin: CoinCode;
   /** All that the wallet has. `amount` then doesn't count. */
   useSendMax: boolean;
+  /** What was typed, if it was money. The page that confirms a payment doesn't get it. */
+  fiatAmount?: number;
+  fiatCode?: string;
 }
 
 /** One of several who are paid at once. */

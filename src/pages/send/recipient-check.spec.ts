@@ -15,8 +15,8 @@ it.each([
   ['nvx livenet', [PLAIN, `bitcoin:${PLAIN}?amount=1`, `norvane:${PLAIN}`]],
   ['btc testnet', [TEST, `bitcoin:${TEST}`]],
   ['bch livenet', [CASH, `bitcoincash:${CASH}`]],
-  ['eth livenet', [ETHER, `ethereum:${ETHER}`]],
-  ['eth testnet', []],
+  ['eth livenet', [ETHER, `ethereum:${ETHER}`, `ethereum:${ETHER}@1`]],
+  ['eth testnet', [ETHER, `ethereum:${ETHER}`]],
 ])('a wallet of %s can pay addresses of its kind, and no others', async (name, payable) => {
   const [coin, network] = name.split(' ');
   TestBed.configureTestingModule({ providers: [{ provide: RateProvider, useValue: {} }] });
@@ -25,7 +25,7 @@ it.each([
   const all = [
     ...[PLAIN, `bitcoin:${PLAIN}?amount=1`, `norvane:${PLAIN}`, `bitcoincash:${PLAIN}`],
     ...[WITNESS, TEST, `bitcoin:${TEST}`, CASH, `bitcoincash:${CASH}`, `bitcoin:${CASH}`],
-    ...[ETHER, `ethereum:${ETHER}`, 'Ann', ''],
+    ...[ETHER, `ethereum:${ETHER}`, `ethereum:${ETHER}@1`, 'Ann', ''],
   ];
   const wallet = { coin, network } as Wallet;
   expect(all.filter((text) => check.checkCoinAndNetwork(wallet, text))).toEqual(payable);

@@ -2,39 +2,42 @@ import { Injectable, inject } from '@angular/core';
 import { env } from '../../environments/environment';
 import type { Wallet } from '../../models/wallet';
 import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
-import { AddressProvider, type CoinAndNetwork } from '../../providers/address/address.provider';
+import { AddressProvider } from '../../providers/address/address.provider';
 import { AppProvider } from '../../providers/app/app.provider';
+import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.provider';
 import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
-import { IncomingDataProvider } from '../../providers/incoming-data/incoming-data.provider';
+import { TextRecognition } from '../../providers/incoming-data/text-recognition';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
-import { TwcProvider } from '../../providers/twc/twc.provider';
 
 /** Tells whether a wallet can pay an address or a payment link, and why not. */
 @Injectable({ providedIn: 'root' })
 export class RecipientCheck {
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly addresses = inject(AddressProvider);
   private readonly app = inject(AppProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
-  private readonly incomingData = inject(IncomingDataProvider);
   private readonly sheets = inject(ActionSheetProvider);
+  private readonly texts = inject(TextRecognition);
   private readonly translate = inject(TranslateProvider);
-  private readonly twc = inject(TwcProvider);
 
+  /** Whether this very wallet can pay it. */
+  canPay({ coin, network }: Wallet, text: string): boolean {
+    return this.addresses
+      .getCoinsAndNetworks(text, network)
+      .some((fit) => fit.coin === coin && fit.network === network);
+  }
+
+  /**
+   * Whether the wallet could pay the bare address. Links of Norvane pass in wallets of Bitcoin, and
+   * the other way round: another wallet then pays.
+   */
   checkCoinAndNetwork(wallet: Wallet, text: string): boolean {
-    const found = this.recognize(text);
-    if (found?.network !== wallet.network) return false;
-    if (found.coin === wallet.coin) return true;
-    // Addresses of Norvane and Bitcoin look the same. Only Bitcoin has those that begin with "bc1".
-    const alike = ['btc', 'nvx'];
-    const { Address } = this.twc.getTavrinNorvane();
     return (
-      alike.includes(found.coin) &&
-      alike.includes(wallet.coin) &&
-      Address.isValid(this.addresses.extractAddress(text))
+      this.isOnNetwork(wallet, text) && this.canPay(wallet, this.addresses.extractAddress(text))
     );
   }
 
-  /** Ends when the user has closed it. */
+  /** Tells why the wallet can't pay the text. Ends when the user has closed it. */
   explainRefusal(wallet: Wallet, text: string): Promise<void> {
     return this.checkIfLegacy(wallet, text)
       ? this.showLegacyAddrMessage(text)
@@ -46,28 +49,21 @@ export class RecipientCheck {
     const address = this.addresses.extractAddress(text);
     return (
       coin === 'bch' &&
-      this.incomingData.isValidBitcoinCashLegacyAddress(address) &&
-      this.recognize(address)?.network === network
+      this.texts.isValidBitcoinCashLegacyAddress(address) &&
+      this.isOnNetwork({ network }, address)
     );
   }
 
-  private recognize(text: string): CoinAndNetwork | undefined {
-    try {
-      return this.addresses.getCoinAndNetwork(text);
-    } catch {
-      return undefined; // A link whose address is of another coin than its scheme.
-    }
+  private isOnNetwork({ network }: Pick<Wallet, 'network'>, text: string): boolean {
+    return this.addresses.getCoinsAndNetworks(text, network).some((fit) => fit.network === network);
   }
 
   private showErrorMessage(): Promise<void> {
-    const sheet = this.sheets.createInfoSheet('default-error', {
-      title: this.translate.instant('Error'),
-      msg: this.translate.instant(
+    return this.errorSheet.tell(
+      this.translate.instant(
         'The wallet you are using does not match the network and/or the currency of the address provided',
       ),
-    });
-    void sheet.present();
-    return new Promise((resolve) => sheet.onDidDismiss(() => resolve()));
+    );
   }
 
   private showLegacyAddrMessage(text: string): Promise<void> {

@@ -1,19 +1,13 @@
 import { DecimalPipe } from '@angular/common';
 import { Component, OnDestroy, computed, inject, signal } from '@angular/core';
 import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonIcon,
   IonItem,
   IonLabel,
   IonList,
   IonListHeader,
   IonNote,
-  IonTitle,
   IonToggle,
-  IonToolbar,
 } from '@ionic/angular';
 import {
   addOutline,
@@ -63,6 +57,7 @@ import {
 import { ReplaceParametersProvider } from '../../providers/replace-parameters/replace-parameters.provider';
 import { TouchIdProvider } from '../../providers/touchid/touchid.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../page-frame';
 import { createInvitation } from './share/invitation';
 
 const INTEGRATION_PAGES = {
@@ -77,20 +72,15 @@ const INTEGRATION_PAGES = {
   selector: 'page-settings',
   imports: [
     DecimalPipe,
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
     IonNote,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     OrderByPipe,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './settings.page.html',
@@ -178,7 +168,7 @@ export class SettingsPage implements OnDestroy {
     this.walletsGroups.set(groups);
     const { alternativeName, alternativeIsoCode } = this.configProvider.get().wallet.settings;
     this.selectedAlternative.set({ name: alternativeName, isoCode: alternativeIsoCode });
-    this.lockMethod.set(this.readLockMethod());
+    this.lockMethod.set(this.configProvider.getLockMethod());
     this.readDefaultWalletCurrency().catch((error) =>
       this.logger.warn('Could not read the default currency:', error),
     );
@@ -255,7 +245,7 @@ export class SettingsPage implements OnDestroy {
 
   /** Whoever wants to change the lock has to open it first. */
   protected async openLockPage(): Promise<void> {
-    const method = this.readLockMethod();
+    const method = this.configProvider.getLockMethod();
     if (!method || method === 'disabled') await this.stack.push('LockPage');
     if (method === 'pin') await this.openPinModal('lockSetUp');
     if (method === 'fingerprint') await this.checkFingerprint();
@@ -337,11 +327,6 @@ export class SettingsPage implements OnDestroy {
       return;
     }
     await this.stack.push('LockPage');
-  }
-
-  /** Earlier versions stored it in any letter case. */
-  private readLockMethod(): string | undefined {
-    return this.configProvider.get().lock.method?.toLowerCase();
   }
 
   private async readDefaultWalletCurrency(): Promise<void> {

@@ -1,5 +1,7 @@
-import { Component, inject, input, output, viewChild } from '@angular/core';
+import { Component, inject, input, output, signal, viewChild } from '@angular/core';
+import { takeUntilDestroyed } from '@angular/core/rxjs-interop';
 import { IonButton, IonFooter } from '@ionic/angular';
+import { Keyboard } from '../../platform/keyboard/keyboard';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { SlideToAcceptPage } from './slide-to-accept.page';
 
@@ -14,7 +16,7 @@ import { SlideToAcceptPage } from './slide-to-accept.page';
     <ion-footer [class.unready]="!buttonText()">
       @if (isPhoneShell) {
         <page-slide-to-accept
-          [class.away]="hideSlideButton()"
+          [class.away]="hideSlideButton() || isTyping()"
           [buttonText]="buttonText()"
           [disabled]="disabled()"
           (slideDone)="approved.emit()"
@@ -41,7 +43,15 @@ export class ApprovalFooter {
   readonly approved = output();
 
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  /** It would stand above the keyboard, in the way. */
+  protected readonly isTyping = signal(false);
   private readonly slideButton = viewChild(SlideToAcceptPage);
+
+  constructor() {
+    const keyboard = inject(Keyboard);
+    keyboard.willShow.pipe(takeUntilDestroyed()).subscribe(() => this.isTyping.set(true));
+    keyboard.willHide.pipe(takeUntilDestroyed()).subscribe(() => this.isTyping.set(false));
+  }
 
   /** With false, the user can slide again: what was approved has failed or was cancelled. */
   isConfirmed(confirmed: boolean): void {

@@ -14,7 +14,7 @@ export class SlideToAcceptPage {
   readonly buttonText = input<string>();
   readonly isDisabled = input(false, { alias: 'disabled', transform: Boolean });
   readonly slideButtonDone = input(false, { transform: Boolean });
-  /** Once for each approval. The control then waits, until `isConfirmed(false)`. */
+  /** Tells of each approval. The control then waits, until `isConfirmed(false)`. */
   readonly slideDone = output<boolean>();
 
   protected readonly isConfirm = signal(false);
@@ -54,7 +54,7 @@ export class SlideToAcceptPage {
   }
 
   protected activateButton(event: TouchEvent): void {
-    // It may have been made on a page that was hidden.
+    // The control may have been made on a page that was hidden.
     if (!this.containerWidth) this.measure();
     this.isPressed.set(true);
     this.clickPosition = event.touches[0].pageX;

@@ -1,11 +1,12 @@
 import { TestBed } from '@angular/core/testing';
-import { ApiError, ApiProvider, Post } from '../../providers/api/api.provider';
+import { ApiError, ApiProvider, type Post } from '../../providers/api/api.provider';
 import { WalletRefresh } from '../../providers/wallet-refresh/wallet-refresh.provider';
+import { postOf } from '../../testing/posts';
 import { TabsPage } from './tabs.page';
 
 /** Posts from the newest id down to 1. */
 function postsUpTo(newest: number): Post[] {
-  return Array.from({ length: newest }, (_, index) => ({ id: newest - index }) as Post);
+  return Array.from({ length: newest }, (_, index) => postOf(newest - index));
 }
 
 describe('the count of unread news', () => {
@@ -39,8 +40,16 @@ describe('the count of unread news', () => {
   });
 
   it('says that there are more than it knows of', async () => {
-    await read([{ id: 500 } as Post]);
-    await read(postsUpTo(40));
+    await read([postOf(1)]);
+    await read(postsUpTo(41).slice(0, 40));
     expect(api.newsCount).toBe('40+');
+  });
+
+  it('counts on from a post that was withdrawn', async () => {
+    await read(postsUpTo(40));
+    await read(postsUpTo(39));
+    expect(api.newsCount).toBe('');
+    await read(postsUpTo(42).filter(({ id }) => id !== 40));
+    expect(api.newsCount).toBe(2);
   });
 });

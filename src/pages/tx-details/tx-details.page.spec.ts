@@ -9,6 +9,7 @@ import { PopupProvider } from '../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { RateProvider } from '../../providers/rate/rate.provider';
 import { TwcProvider } from '../../providers/twc/twc.provider';
+import { getAddressView } from '../../providers/wallet/coins';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { TxDetailsPage } from './tx-details.page';
 
@@ -34,7 +35,10 @@ async function create(facts: object = {}, { coin = 'nvx', network = 'livenet' } 
       { provide: PopupProvider, useValue: { showAlert } },
       { provide: ProfileProvider, useValue: { getWallet: () => wallet } },
       { provide: RateProvider, useValue: { getHistoricFiatRate, toFiat: () => null } },
-      { provide: WalletProvider, useValue: { editTxNote, getLowAmount, getTx, getTxNote } },
+      {
+        provide: WalletProvider,
+        useValue: { editTxNote, getAddressView, getLowAmount, getTx, getTxNote },
+      },
     ],
   });
   await TestBed.inject(TwcProvider).load();
@@ -63,10 +67,11 @@ beforeEach(() => {
 
 it.each([
   ['nothing', {}, undefined, undefined],
-  ['the message of the payment', { message: 'rent' }, undefined, 'rent'],
-  ['a message that was cleared', { message: 'rent' }, '', ''],
-  ['a known note', { note: { body: 'rent' } }, undefined, undefined],
-])('leaving the memo stores %s', async (_, facts, typed, stored) => {
+  ['nothing', { message: 'rent' }, undefined, undefined],
+  ['nothing', { note: { body: 'rent' } }, undefined, undefined],
+  ['what was typed', { message: 'rent' }, 'deposit', 'deposit'],
+  ['that it was emptied', { message: 'rent' }, '', ''],
+])('leaving the memo stores %s: %j', async (_, facts, typed, stored) => {
   const { leaveMemo } = await create(facts);
   await leaveMemo(typed);
   expect(editTxNote.mock.lastCall?.[1]).toEqual(
@@ -74,17 +79,20 @@ it.each([
   );
 });
 
-it('shows the note of another member that arrives late, and does not overwrite it', async () => {
-  let answer!: (note: object) => void;
-  getTxNote.mockReturnValue(new Promise((resolve) => (answer = resolve)));
-  const { leaveMemo, wallet } = await create({ message: 'rent' });
-  const left = leaveMemo();
-  answer({ txid: 't', body: 'deposit' });
-  await left;
-  expect(await leaveMemo()).toBe('deposit');
-  expect(editTxNote).not.toHaveBeenCalled();
-  expect(wallet.completeHistory[0].note?.body).toBe('deposit');
-});
+it.each(['deposit', ''])(
+  'shows the note of another velker that arrives late: "%s"',
+  async (body) => {
+    let answer!: (note: object) => void;
+    getTxNote.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+    const { leaveMemo, wallet } = await create({ message: 'rent' });
+    const left = leaveMemo();
+    answer({ txid: 't', body });
+    await left;
+    expect(await leaveMemo()).toBe(body);
+    expect(editTxNote).not.toHaveBeenCalled();
+    expect(wallet.completeHistory[0].note?.body).toBe(body);
+  },
+);
 
 it('keeps a memo that was stored while an older one was on its way', async () => {
   const { leaveMemo, wallet } = await create({ note: { body: 'rent', editedOn: 1 } });
@@ -115,6 +123,18 @@ it('keeps the memo that was typed last, however late an earlier one is stored', 
   const stored = { txid: 't', body: 'rent and deposit' };
   await expect.poll(() => editTxNote.mock.lastCall?.[1]).toEqual(stored);
   expect(await leaveMemo()).toBe('rent and deposit');
+});
+
+it.each([
+  ['invalid', 'Not paid. Another payment took its place.'],
+  ['failed', 'Failed. Nothing was paid; the fee is gone.'],
+])('shows what a payment that is %s was to pay, and that it did not', async (action, text) => {
+  const outputs = [{ toAddress: '1Bob', amount: 10_000_000 }];
+  const { element } = await create({ action, outputs, confirmations: 0 });
+  expect(element.querySelector('.notice')!.textContent).toBe(text);
+  expect(element.querySelector('.total')!.textContent).toContain('1.00 NVX');
+  expect(element.querySelector('page-multiple-outputs')!.textContent).toContain('1Bob');
+  expect(element.textContent).not.toContain('unconfirmed?');
 });
 
 it('tells what an amount of thousands was worth at its time', async () => {

@@ -10,19 +10,13 @@ import {
   signal,
 } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonItem,
   IonLabel,
   IonList,
   IonListHeader,
   IonTextarea,
-  IonTitle,
   IonToggle,
-  IonToolbar,
 } from '@ionic/angular';
 import type { Notification, TxNote } from 'wallet-client';
 import { LabelTip } from '../../components/label-tip/label-tip.component';
@@ -32,6 +26,7 @@ import {
   type TimelineEntry,
 } from '../../components/payment-timeline/payment-timeline.component';
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
+import { NothingLearns } from '../../directives/nothing-learns/nothing-learns';
 import { env } from '../../environments/environment';
 import { debounce } from '../../models/debounce';
 import { MEMO_LIMIT } from '../../models/text-limits';
@@ -41,8 +36,8 @@ import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
 import { StatusBar } from '../../platform/status-bar/status-bar';
-import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../providers/config/config.provider';
+import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
 import { FilterProvider } from '../../providers/filter/filter.provider';
@@ -51,13 +46,15 @@ import { OnGoingProcessProvider } from '../../providers/on-going-process/on-goin
 import { PopupProvider } from '../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { RateProvider } from '../../providers/rate/rate.provider';
+import { TimeProvider } from '../../providers/time/time.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
 import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notification/tx-confirm-notification.provider';
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
-import { withNote } from '../../providers/wallet/wallet-history';
+import { showNote } from '../../providers/wallet/wallet-history';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
+import { PAGE_FRAME } from '../page-frame';
 
 const TEXTS = translatable({
   sent: { title: 'Sent Funds', done: 'Sent', pending: 'Sending' },
@@ -65,26 +62,27 @@ const TEXTS = translatable({
   moved: { title: 'Moved Funds', done: 'Moved', pending: 'Moving' },
 });
 
-/** One transaction of a wallet, with a memo that all members share. */
+const UNPAID_TEXTS = translatable({
+  invalid: 'Not paid. Another payment took its place.',
+  failed: 'Failed. Nothing was paid; the fee is gone.',
+});
+
+/** One transaction of a wallet, with a memo that all velkers share. */
 @Component({
   selector: 'page-tx-details',
   imports: [
     CopyToClipboard,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
     IonTextarea,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     LabelTip,
     MultipleOutputsPage,
+    NothingLearns,
+    PAGE_FRAME,
     PaymentTimeline,
     TranslatePipe,
   ],
@@ -94,7 +92,9 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   readonly walletId = input.required<string>();
   readonly txid = input.required<string>();
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   protected readonly dates = inject(DateFormat);
+  protected readonly time = inject(TimeProvider);
   private readonly config = inject(ConfigProvider);
   private readonly confirmNotification = inject(TxConfirmNotificationProvider);
   private readonly destroyRef = inject(DestroyRef);
@@ -107,7 +107,6 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly rate = inject(RateProvider);
-  private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly statusBar = inject(StatusBar);
   private readonly translate = inject(TranslateProvider);
@@ -124,7 +123,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   protected readonly fiatRateStr = signal('');
   protected readonly lowAmount = signal(false);
 
-  /** Without notices for all transactions, the user may ask for one of this. */
+  /** Whether the user may ask for a notice of this transaction, as there are none for all. */
   protected readonly txsUnsubscribedForNotifications =
     !this.config.get().confirmedTxsNotifications?.enabled;
   protected readonly txNotification = signal(false);
@@ -134,19 +133,29 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   /** What was typed and isn't stored yet, which nothing that arrives may replace. */
   private isMemoEdited = false;
   private noteUpdate?: Promise<void>;
-  /** Or a memo that gets to the service late would replace the one that was typed after it. */
+  /**
+   * One save after the other: a memo that gets to the service late would else replace the one typed
+   * after it.
+   */
   private readonly memoSaves = new Turns();
 
-  /** Nothing for one that another transaction took the place of. */
+  /** What is said of a payment that was not made. */
+  protected readonly unpaidText = computed(() => {
+    const action = this.btx()?.action;
+    return action === 'invalid' || action === 'failed' ? UNPAID_TEXTS[action] : undefined;
+  });
   protected readonly texts = computed(() => {
     const action = this.btx()?.action;
-    return action && action !== 'invalid' ? TEXTS[action] : undefined;
+    return action && action !== 'invalid' && action !== 'failed' ? TEXTS[action] : undefined;
   });
+  protected readonly isUnconfirmed = computed(
+    () => !this.unpaidText() && !(this.btx()!.confirmations > 0),
+  );
   protected readonly icon = computed(() => {
     const { action, confirmations } = this.btx()!;
+    if (this.unpaidText()) return undefined;
     if (confirmations === 0) return 'assets/img/tx-action/icon-confirming.svg';
-    if (action === 'invalid' || !confirmations) return undefined;
-    return `assets/img/tx-action/icon-${action}.svg`;
+    return confirmations ? `assets/img/tx-action/icon-${action}.svg` : undefined;
   });
   /** As the list of recipients wants it. */
   protected readonly payment = computed(() => {
@@ -155,7 +164,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   });
   protected readonly fee = computed(() => {
     const { amount, fees } = this.btx()!;
-    if (!fees) return undefined;
+    if (!fees || this.unpaidText()) return undefined;
     return {
       fiat: this.txFormat.formatAlternativeStr(this.wallet.coin, fees),
       rate: `${((fees / (amount + fees)) * 100).toFixed(2)}%`,
@@ -276,8 +285,8 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     try {
       const note = await this.walletProvider.getTxNote(this.wallet, this.txid());
       const shown = this.btx()!.note;
-      // One that was written meanwhile stays.
-      if (note?.body && !(shown && shown.editedOn > note.editedOn)) this.setNote(note);
+      // A note that was written meanwhile stays.
+      if (note && !(shown && shown.editedOn > note.editedOn)) this.setNote(note);
     } catch (error) {
       this.logger.warn('Could not fetch transaction note:', error);
     }
@@ -287,10 +296,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     const tx = { ...this.btx()!, note };
     this.btx.set(tx);
     this.showMemo(tx);
-    // The list of all transactions shows it too, and finds it.
-    this.wallet.completeHistory = this.wallet.completeHistory?.map((entry) =>
-      entry.txid === note.txid ? withNote(entry, note) : entry,
-    );
+    showNote(this.wallet, note);
   }
 
   protected editMemo(text: string): void {
@@ -303,10 +309,11 @@ export class TxDetailsPage implements OnInit, OnDestroy {
   }
 
   private async saveMemo(): Promise<void> {
-    // Another member's note may be on its way.
+    // A memo that only stood there must not replace what another velker has written since.
+    if (!this.isMemoEdited) return;
+    // Another velker's note may be on its way.
     await this.noteUpdate;
     const body = this.txMemo();
-    if (!body && !this.isMemoEdited) return;
     if (body === this.btx()!.note?.body) {
       this.isMemoEdited = false;
       return;
@@ -321,8 +328,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     } catch (error) {
       this.logger.error('Could not save tx comment', error);
       const title = this.translate.instant('Could not save the memo');
-      const msg = this.twcError.msg(error);
-      void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+      void this.errorSheet.tell(error, title);
     }
   }
 

@@ -2,6 +2,7 @@ import { TestBed } from '@angular/core/testing';
 import type { Notification, Txp } from 'wallet-client';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
+import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { Overlay } from '../../providers/overlay/overlay';
 import { TwcProvider } from '../../providers/twc/twc.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
@@ -33,7 +34,8 @@ it('asks anew only after news of its payment, and offers no removed one again', 
 
   let answer!: (txp: Txp) => void;
   getTxp.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
-  getTxp.mockRejectedValueOnce(new Error('Transaction proposal not found'));
+  const { TX_NOT_FOUND } = TestBed.inject(TwcProvider).getErrors();
+  getTxp.mockRejectedValueOnce(new TX_NOT_FOUND());
   await fixture.whenStable();
   const news = [
     ['UpdateTx', {}],
@@ -51,3 +53,82 @@ it('asks anew only after news of its payment, and offers no removed one again', 
   expect(text).toContain('The payment was removed by creator');
   expect(text).not.toContain('Reject');
 });
+
+it('offers to delete a payment as soon as that is allowed', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: 0 });
+  onTestFinished(() => void vi.useRealTimers());
+  TestBed.configureTestingModule({ providers: [{ provide: Overlay, useValue: {} }] });
+  await TestBed.inject(TwcProvider).load();
+  await TestBed.inject(ConfigProvider).load();
+  const fixture = TestBed.createComponent(TxpDetailsPage);
+  const wallet = { id: 'w', coin: 'btc', credentials: { n: 2, velkerId: 'me' } };
+  fixture.componentRef.setInput('tx', { ...TXP, deleteLockTime: 600, wallet });
+  const textAfter = (seconds: number) => {
+    vi.advanceTimersByTime(seconds * 1000);
+    fixture.detectChanges();
+    return (fixture.nativeElement as HTMLElement).textContent;
+  };
+  textAfter(0);
+  expect(textAfter(599)).not.toContain('Delete Payment Proposal');
+  expect(textAfter(1)).toContain('Delete Payment Proposal');
+});
+
+const WIDTH = 400;
+
+it.each(['phone', 'desktop'])(
+  'takes no approval of a fee that was not seen on a %s',
+  async (shell) => {
+    const isPhoneShell = shell === 'phone';
+    const published = { ...TXP, coin: 'eth', fee: 10 };
+    let renew!: (txp: object) => void;
+    const renewTxp = () => new Promise((resolve) => (renew = resolve));
+    const publishAndSign = vi.fn(() => new Promise(() => undefined));
+    const getTxp = () => Promise.resolve(published);
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: Overlay, useValue: {} },
+        { provide: WalletProvider, useValue: { getTxp, renewTxp, publishAndSign } },
+      ],
+    });
+    Object.defineProperty(TestBed.inject(PlatformProvider), 'isPhoneShell', {
+      value: isPhoneShell,
+    });
+    vi.spyOn(Element.prototype, 'clientWidth', 'get').mockReturnValue(WIDTH);
+    await TestBed.inject(TwcProvider).load();
+    await TestBed.inject(ConfigProvider).load();
+    const fixture = TestBed.createComponent(TxpDetailsPage);
+    const wallet = { id: 'w', coin: 'eth', canSign: true, credentials: { n: 1, velkerId: 'me' } };
+    fixture.componentRef.setInput('tx', { ...published, pendingForUs: true, wallet });
+    await fixture.whenStable();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+
+    const page = fixture.nativeElement as HTMLElement;
+    const touch = (type: string, pageX: number) =>
+      page
+        .querySelector('.knob')!
+        .dispatchEvent(Object.assign(new Event(type), { touches: [{ pageX }] }));
+    const begin = () => {
+      if (!isPhoneShell) return;
+      touch('touchstart', 0);
+      touch('touchmove', WIDTH);
+    };
+    const end = () => {
+      const button = page.querySelector<HTMLButtonElement>('ion-footer ion-button');
+      if (!button) touch('touchend', WIDTH);
+      else if (!button.disabled) button.click();
+    };
+    begin();
+    renew({ ...published, fee: 11 });
+    await expect.poll(() => fixture.componentInstance['txp']().fee).toBe(11);
+    await fixture.whenStable();
+    end();
+    expect(publishAndSign).not.toHaveBeenCalled();
+    expect(page.textContent).toContain('Delete Payment Proposal');
+
+    await new Promise((resolve) => setTimeout(resolve, 1100));
+    await fixture.whenStable();
+    begin();
+    end();
+    expect(publishAndSign).toHaveBeenCalledWith(wallet, expect.objectContaining({ fee: 11 }));
+  },
+);

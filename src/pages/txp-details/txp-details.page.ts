@@ -4,6 +4,7 @@ import {
   OnDestroy,
   OnInit,
   computed,
+  effect,
   inject,
   input,
   signal,
@@ -37,8 +38,8 @@ import type { PendingTxp, Wallet, WithTexts } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
-import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../providers/config/config.provider';
+import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { FeeProvider } from '../../providers/fee/fee.provider';
 import { Logger } from '../../providers/logger/logger';
@@ -50,12 +51,12 @@ import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
-import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
+import { TwcProvider } from '../../providers/twc/twc.provider';
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
-import { ExpiryCountdown } from '../send/confirm/expiry-countdown';
+import { ExpiryCountdown } from '../payment/expiry-countdown';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
 
 /** A proposal with what this page knows of it. */
@@ -78,18 +79,13 @@ const CHANGES = [
 ];
 const REMOVALS = ['transactionProposalRemoved', 'TxProposalRemoved'];
 
-const LAST_SIGNER = translatable({
-  onPhones: 'Slide to send',
-  elsewhere: 'Click to send',
-  success: 'Payment Sent',
-});
-const EARLIER_SIGNER = translatable({
-  onPhones: 'Slide to accept',
-  elsewhere: 'Click to accept',
-  success: 'Payment Accepted',
-});
+/** Milliseconds for which a higher fee shows before it can be approved. */
+const READING_TIME = 1000;
 
-/** A payment that waits for its members, and what this one can do with it. */
+const LAST_SIGNER = translatable({ onPhones: 'Slide to send', elsewhere: 'Click to send' });
+const EARLIER_SIGNER = translatable({ onPhones: 'Slide to accept', elsewhere: 'Click to accept' });
+
+/** A payment that waits for its velkers, and what this one can do with it. */
 @Component({
   selector: 'page-txp-details',
   imports: [
@@ -121,17 +117,17 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   protected wallet!: Wallet;
   protected isShared = false;
   protected buttonText = '';
-  private successText = '';
 
   protected readonly loading = signal(false);
   protected readonly hideSlideButton = signal(false);
-  protected readonly countDown = new ExpiryCountdown();
+  protected readonly countDown = new ExpiryCountdown(() => this.wallet);
   /** The merchant told nothing of the payment request. */
   private readonly isRequestLost = signal(false);
   protected readonly paymentExpired = computed(
     () => this.isRequestLost() || this.countDown.expired(),
   );
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly config = inject(ConfigProvider);
   protected readonly dates = inject(DateFormat);
   private readonly destroyRef = inject(DestroyRef);
@@ -144,9 +140,8 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   private readonly payproProvider = inject(PayproProvider);
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
-  private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
-  private readonly twcError = inject(TwcErrorProvider);
+  private readonly twc = inject(TwcProvider);
   private readonly txFormat = inject(TxFormatProvider);
   private readonly walletProvider = inject(WalletProvider);
   private readonly slideButton = viewChild(ApprovalFooter);
@@ -157,6 +152,10 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   protected readonly isOpenForUs = computed(
     () => !this.txp().removed && !!this.txp().pendingForUs && !this.paymentExpired(),
   );
+  /** The fee that has been on screen long enough to be read. */
+  private readonly seenFee = signal(0);
+  /** Whether the fee has just risen, maybe under the finger that approves the payment. */
+  protected readonly isFeeUnseen = computed(() => this.txp().fee > this.seenFee());
   protected readonly canBeDeleted = computed(() => {
     const { removed, canBeRemoved, status, broadcastedOn } = this.txp();
     return (!removed && canBeRemoved) || (status === 'accepted' && !broadcastedOn);
@@ -174,16 +173,27 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     ];
   });
 
+  constructor() {
+    // After some minutes every velker may delete the payment, also if it was fetched before that.
+    effect((onCleanup) => {
+      const { deleteLockTime, status } = this.txp();
+      if (!deleteLockTime || status !== 'pending') return;
+      const unlock = () =>
+        this.txp.update((txp) => ({ ...txp, deleteLockTime: undefined, canBeRemoved: true }));
+      const timer = setTimeout(unlock, deleteLockTime * 1000 - Date.now());
+      onCleanup(() => clearTimeout(timer));
+    });
+  }
+
   ngOnInit(): void {
     const tx = { ...this.tx() };
     this.wallet = tx.wallet ?? this.profile.getWallet(tx.walletId)!;
     this.isShared = this.wallet.credentials.n > 1;
-    this.txp.set({
-      ...this.txFormat.processTx(this.wallet.coin, tx),
-      ...this.displayFeeValues(tx),
-    });
+    this.show(tx);
+    this.seenFee.set(tx.fee);
     this.applyButtonText();
     this.events.subscribe('twsEvent', this.onTwsEvent);
+    if (tx.coin === 'eth') void this.updates.take(() => this.updateTxInfo('UpdateTx'));
     if (tx.payProUrl) void this.checkPaypro(tx.payProUrl);
   }
 
@@ -193,6 +203,15 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   }
 
   protected readonly toTime = Date.parse;
+  protected readonly hostOf = (address: string) => new URL(address).host;
+
+  private show(tx: Txp): void {
+    this.txp.update((shown) => ({
+      ...this.txFormat.processTx(this.wallet.coin, tx),
+      ...this.displayFeeValues(tx),
+      paypro: (shown as ShownTxp | undefined)?.paypro,
+    }));
+  }
 
   private displayFeeValues({ amount, fee, feeLevel = '' }: Txp) {
     return {
@@ -207,7 +226,6 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     const accepted = actions.filter(({ type }) => type === 'accept').length;
     const texts = accepted === requiredSignatures - 1 ? LAST_SIGNER : EARLIER_SIGNER;
     this.buttonText = this.translate.instant(this.isPhoneShell ? texts.onPhones : texts.elsewhere);
-    this.successText = this.translate.instant(texts.success);
   }
 
   // The payment request
@@ -216,6 +234,9 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     try {
       const paypro = await this.payproProvider.getPayProDetails(payProUrl, this.txp().coin, true);
       if (!paypro) throw new Error('The merchant does not take this coin');
+      if (!this.isAskedFor(paypro)) {
+        throw new Error(this.translate.instant('The merchant asks for another payment than this.'));
+      }
       if (this.destroyRef.destroyed) return;
       this.txp.update((txp) => ({ ...txp, paypro }));
       this.countDown.paymentTimeControl(paypro.expires);
@@ -227,9 +248,22 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     }
   }
 
+  /** Any velker can name a merchant's request in a payment to someone else. */
+  private isAskedFor({ amount, toAddress, network }: PayProDetails): boolean {
+    const { coin, outputs } = this.txp();
+    const bare = (address = '') =>
+      coin === 'bch' ? this.txFormat.toCashAddress(address) : address;
+    return (
+      network === this.wallet.network &&
+      outputs.length === 1 &&
+      outputs[0].amount === amount &&
+      bare(outputs[0].toAddress) === bare(toAddress)
+    );
+  }
+
   // What happens at the service meanwhile
 
-  /** Or a late answer would bring back what has changed since. */
+  /** One after the other: a late answer would else bring back what has changed since. */
   private readonly updates = new Turns();
 
   private readonly onTwsEvent = (walletId: string, type: string, { data }: Notification) => {
@@ -245,16 +279,33 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       const tx = await this.walletProvider.getTxp(this.wallet, id);
       const { velkerId } = this.wallet.credentials;
       const hasVoted = tx.actions.some((action) => action.velkerId === velkerId);
-      const isOpen = !hasVoted && tx.status === 'pending';
-      this.txp.set({
-        ...this.txFormat.processTx(this.wallet.coin, tx),
+      const isPending = tx.status === 'pending';
+      const isOpen = !hasVoted && isPending;
+      const current = isOpen ? await this.renew(tx) : tx;
+      this.show({
+        ...current,
         ...(isOpen && { pendingForUs: true }),
+        ...(isPending && !tx.deleteLockTime && { canBeRemoved: true }),
       });
+      setTimeout(() => this.seenFee.set(current.fee), READING_TIME);
     } catch (error) {
-      if (!isGone(error) || !REMOVALS.includes(eventName)) return;
+      if (!this.isGone(error) || !REMOVALS.includes(eventName)) return;
       const gone = { removed: true, canBeRemoved: false, pendingForUs: false };
       this.txp.update((txp) => ({ ...txp, ...gone }));
     }
+  }
+
+  /** Whether the payment was removed, also when the answer to that got lost. */
+  private isGone(error: unknown): boolean {
+    return error instanceof this.twc.getErrors().TX_NOT_FOUND;
+  }
+
+  /** What the network takes for ether changes, and nobody signs for more than is shown. */
+  private renew(tx: Txp): Promise<Txp> {
+    return this.walletProvider.renewTxp(this.wallet, tx).catch((error) => {
+      this.logger.warn('Could not renew the payment:', error);
+      return tx;
+    });
   }
 
   // What the user does
@@ -268,12 +319,15 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     this.loading.set(true);
     this.hideSlideButton.set(true);
     try {
-      await this.walletProvider.publishAndSign(this.wallet, this.txp());
+      const { txid } = await this.walletProvider.publishAndSign(this.wallet, this.txp());
       this.onGoingProcess.clear();
-      await this.openFinishModal({ finishText: this.successText });
+      // Others may have signed or sent it in the same moment.
+      const finishText = txid
+        ? this.translate.instant('Payment Sent')
+        : this.translate.instant('Payment Accepted');
+      await this.openFinishModal({ finishText });
     } catch (error) {
-      this.onGoingProcess.clear();
-      this.showErrorInfoSheet(error, 'Could not send payment');
+      this.fail(error, 'Could not send payment');
     }
   }
 
@@ -287,8 +341,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       this.onGoingProcess.clear();
       await this.close();
     } catch (error) {
-      this.onGoingProcess.clear();
-      this.showErrorInfoSheet(error, this.translate.instant('Could not reject payment'));
+      this.fail(error, this.translate.instant('Could not reject payment'));
     }
   }
 
@@ -301,7 +354,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       .catch((error: unknown) => error);
     this.onGoingProcess.clear();
     const title = this.translate.instant('Could not delete payment proposal');
-    if (refusal && !isGone(refusal)) this.showErrorInfoSheet(refusal, title);
+    if (refusal && !this.isGone(refusal)) this.showErrorInfoSheet(refusal, title);
     else await this.close();
   }
 
@@ -316,8 +369,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       this.events.publish('Local/TxAction', { walletId: this.wallet.id });
       await this.openFinishModal();
     } catch (error) {
-      this.onGoingProcess.clear();
-      this.showErrorInfoSheet(error, 'Could not broadcast payment');
+      this.fail(error, 'Could not broadcast payment');
       const { coin, network } = this.txp();
       this.logger.error('Could not broadcast:', coin, network);
     }
@@ -325,13 +377,21 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   private confirm(question: string): Promise<boolean> {
     const title = this.translate.instant('Warning!');
-    return this.popup.showConfirm(title, this.translate.instant(question));
+    const text = this.translate.instant(question);
+    return this.popup.showConfirm(title, text, null, null, this.destroyRef);
   }
 
   /** Tells that the payment was sent, unless told otherwise. */
   private async openFinishModal(params: { finishText?: string } = {}): Promise<void> {
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.close();
+  }
+
+  /** Maybe others were faster. What has become of the payment then shows beneath the reason. */
+  private fail(error: unknown, failure: string): void {
+    this.onGoingProcess.clear();
+    this.showErrorInfoSheet(error, failure);
+    if (!isCancelled(error)) void this.updates.take(() => this.updateTxInfo('UpdateTx'));
   }
 
   /** The user can try again, and is told why unless they cancelled. */
@@ -344,10 +404,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       return;
     }
     const title = error instanceof UnsettledPayment ? this.translate.instant('Error') : failure;
-    const msg = this.twcError.msg(error);
-    const sheet = this.sheets.createInfoSheet('default-error', { msg, title });
-    sheet.onDidDismiss(() => this.hideSlideButton.set(false));
-    void sheet.present();
+    void this.errorSheet.tell(error, title).then(() => this.hideSlideButton.set(false));
   }
 
   protected close(): Promise<void> {
@@ -355,9 +412,4 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     this.hideSlideButton.set(false);
     return this.overlay.dismiss();
   }
-}
-
-/** Also when the answer to its removal got lost. */
-function isGone(error: unknown): boolean {
-  return (error as Error).message === 'Transaction proposal not found';
 }

@@ -11,7 +11,6 @@ export class AppWindow {
     await App.minimizeApp();
   }
 
-  /** Starts the app anew. */
   reload(): void {
     location.reload();
   }

@@ -27,12 +27,12 @@ export class Camera {
     return this.track?.getSettings().deviceId;
   }
 
-  /** Known of an open camera only. */
+  /** Whether the camera has a light. Known of an open camera only. */
   get hasLight(): boolean {
     return !!(this.track?.getCapabilities?.() as { torch?: boolean } | undefined)?.torch;
   }
 
-  /** Asks the user if need be. One that is open stays as it is. */
+  /** Opens a camera, for which the device may ask the user. One that is open stays as it is. */
   async open(wanted: MediaTrackConstraints): Promise<void> {
     // Phones take it away while the app is in the background.
     if (this.track?.readyState === 'ended') this.release();
@@ -50,14 +50,14 @@ export class Camera {
     }
   }
 
-  /** Opens another one in place of this. Who searches for a code goes on. */
+  /** Opens another camera in place of this one. A search for a code goes on. */
   change(wanted: MediaTrackConstraints): Promise<void> {
     // Many phones open one at a time.
     this.release();
     return this.open(wanted);
   }
 
-  /** Also one that is still being opened. */
+  /** Closes the camera, also one that is still being opened. */
   close(): void {
     this.search = undefined;
     this.lastText = undefined;
@@ -125,9 +125,9 @@ export function isRefusal(error: unknown): boolean {
   return (error as DOMException).name === 'NotAllowedError';
 }
 
-/** The device has none. */
+/** The device has none. Some engines say that none is as wanted, although any would do. */
 export function isNoCamera(error: unknown): boolean {
-  return (error as DOMException).name === 'NotFoundError';
+  return ['NotFoundError', 'OverconstrainedError'].includes((error as DOMException).name);
 }
 
 export async function listCameras(): Promise<MediaDeviceInfo[]> {

@@ -6,6 +6,7 @@ const STORE = 'values';
  */
 export class Database {
   private connection!: IDBDatabase;
+  private reading?: IDBObjectStore;
 
   /** Comes before everything else. */
   async open(): Promise<void> {
@@ -15,8 +16,7 @@ export class Database {
   }
 
   get<T>(key: string): Promise<T | undefined> {
-    const store = this.connection.transaction(STORE).objectStore(STORE);
-    return resultOf(store.get(key) as IDBRequest<T | undefined>);
+    return resultOf(this.read().get(key) as IDBRequest<T | undefined>);
   }
 
   set(key: string, value: unknown): Promise<void> {
@@ -25,6 +25,12 @@ export class Database {
 
   remove(key: string): Promise<void> {
     return this.write((store) => store.delete(key));
+  }
+
+  /** What is asked for at once shares a transaction: at the start, that's many values of each wallet. */
+  private read(): IDBObjectStore {
+    if (!this.reading) queueMicrotask(() => (this.reading = undefined));
+    return (this.reading ??= this.connection.transaction(STORE).objectStore(STORE));
   }
 
   private write(change: (store: IDBObjectStore) => void): Promise<void> {

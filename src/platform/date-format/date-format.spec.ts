@@ -1,3 +1,4 @@
+import { computed } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import { DateFormat } from './date-format';
 
@@ -36,6 +37,31 @@ describe('DateFormat', () => {
     [-2 * HOUR, 'in 2 hours'],
   ])('tells what was %d ms ago', (age, text) => {
     expect(TestBed.inject(DateFormat).timeAgo(Date.now() - age)).toBe(text);
+  });
+
+  it('changes what it says only when the clock of the screen ticks', () => {
+    const dates = TestBed.inject(DateFormat);
+    const time = Date.now();
+    const ago = computed(() => dates.timeAgo(time));
+    const ahead = computed(() => dates.timeAgo(time + HOUR + 15_000));
+    for (let seconds = 0; seconds < 180; seconds++) {
+      expect(ago()).toBe(dates.timeAgo(time));
+      expect(ahead()).toBe(dates.timeAgo(time + HOUR + 15_000));
+      vi.advanceTimersByTime(1000);
+    }
+    expect(ago()).toBe('3 minutes ago');
+  });
+
+  it('calls nothing that has happened the future, also right after the device has slept', () => {
+    const dates = TestBed.inject(DateFormat);
+    const earlier = Date.now();
+    // Timers stand still meanwhile.
+    vi.setSystemTime(Date.now() + 20 * HOUR);
+    expect(dates.timeAgo(Date.now())).toBe('now');
+    expect(dates.calendar(Date.now())).toMatch(/^Today/);
+    document.dispatchEvent(new Event('visibilitychange'));
+    expect(dates.timeAgo(earlier)).toBe('20 hours ago');
+    expect(dates.calendar(earlier)).toMatch(/^Yesterday/);
   });
 
   it.each([

@@ -1,6 +1,6 @@
 import { Injectable, signal } from '@angular/core';
 import { toSignal } from '@angular/core/rxjs-interop';
-import { interval } from 'rxjs';
+import { fromEvent, interval, map, merge } from 'rxjs';
 
 const UNITS = [
   ['year', 365 * 86_400],
@@ -29,7 +29,12 @@ const relativeFormat = remember(Intl.RelativeTimeFormat);
 @Injectable({ providedIn: 'root' })
 export class DateFormat {
   private readonly current = signal('en');
-  private readonly clock = toSignal(interval(30_000));
+  /** What was written stays true to it, so that no screen is stale between two ticks. */
+  private readonly now = toSignal(
+    // A phone that has slept shows the app before its timers go on.
+    merge(interval(30_000), fromEvent(document, 'visibilitychange')).pipe(map(() => Date.now())),
+    { initialValue: Date.now() },
+  );
 
   get language(): string {
     return this.current();
@@ -68,9 +73,9 @@ export class DateFormat {
 
   /** "Yesterday, 03:07 pm", "Monday, 03:07 pm", or the date if it is more than a week away. */
   calendar(time: number | Date, language = this.language): string {
-    this.clock();
     const date = new Date(time);
-    const days = Math.round((startOfDay(date) - startOfDay(new Date())) / 86_400_000);
+    const today = startOfDay(new Date(this.nowFor(Number(time))));
+    const days = Math.round((startOfDay(date) - today) / 86_400_000);
     if (Math.abs(days) > 6) return this.date(date, language);
     const day =
       Math.abs(days) > 1
@@ -87,12 +92,16 @@ export class DateFormat {
 
   /** "5 minutes ago" */
   timeAgo(time: number | Date, language = this.language): string {
-    this.clock();
-    const seconds = (Number(time) - Date.now()) / 1000;
+    const seconds = (Number(time) - this.nowFor(Number(time))) / 1000;
     const found = UNITS.find(([, length]) => Math.abs(seconds) >= length);
     if (!found) return relativeFormat(language, { numeric: 'auto' }).format(0, 'second');
     const [unit, length] = found;
     return relativeFormat(language).format(Math.trunc(seconds / length), unit);
+  }
+
+  /** What has happened since the last tick is not in the future. */
+  private nowFor(time: number): number {
+    return time <= Date.now() ? Math.max(this.now(), time) : this.now();
   }
 
   /** "20 minutes" */

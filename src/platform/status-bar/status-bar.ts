@@ -39,7 +39,10 @@ export class StatusBar {
   }
 }
 
-/** Android asks this plugin last which style to keep, for example when the evening theme comes on. */
+/**
+ * Set through this plugin, as Android asks it last which style to keep, for example when the
+ * evening theme comes on.
+ */
 function setStyle(style: SystemBarsStyle): Promise<void> {
   return SystemBars.setStyle({ style, bar: SystemBarType.StatusBar });
 }

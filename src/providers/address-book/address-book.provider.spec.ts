@@ -1,4 +1,6 @@
 import { TestBed } from '@angular/core/testing';
+import { DamageProvider } from '../damage/damage.provider';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import type { MemoryPersistence } from '../persistence/testing';
 import { TwcProvider } from '../twc/twc.provider';
@@ -16,7 +18,6 @@ describe('AddressBookProvider', () => {
   const stored = (network: string) => storage.texts.get(`addressbook-${network}`);
 
   beforeEach(async () => {
-    vi.spyOn(console, 'debug').mockReturnValue();
     await TestBed.inject(TwcProvider).load();
     storage = (TestBed.inject(PersistenceProvider) as MemoryPersistence).storage;
     book = TestBed.inject(AddressBookProvider);
@@ -31,6 +32,7 @@ describe('AddressBookProvider', () => {
     expect(await book.get(testnet)).toEqual(contact(testnet));
 
     await expect(book.add(contact(btc, 'Bob'))).rejects.toThrow('Entry already exist');
+    await expect(book.add(contact(eth.toLowerCase()))).rejects.toThrow('Entry already exist');
     expect(await book.get(btc)).toEqual(contact(btc));
     await Promise.all([book.remove(btc), book.remove(eth)]);
     expect(stored('livenet')).toBe('{}');
@@ -41,14 +43,17 @@ describe('AddressBookProvider', () => {
     ['a list', [contact(btc)], {}],
     ['a text in a text', JSON.stringify(JSON.stringify({ [btc]: 'Ann' })), { [btc]: 'Ann' }],
   ])('reads a book that is %s', async (_, value, list) => {
-    await storage.set('addressbook-livenet', value);
+    await storage.set(Keys.ADDRESS_BOOK('livenet'), value);
     expect(await book.list()).toEqual(list);
     await book.add(contact(eth));
     expect(JSON.parse(stored('livenet')!)).toEqual({ ...list, [eth]: contact(eth) });
   });
 
   it('takes the contacts of a backup into a book of an early version, beside other changes', async () => {
-    await storage.set('addressbook-livenet', JSON.stringify(JSON.stringify({ [btc]: 'Ann' })));
+    await storage.set(
+      Keys.ADDRESS_BOOK('livenet'),
+      JSON.stringify(JSON.stringify({ [btc]: 'Ann' })),
+    );
     const backup = { [btc]: contact(btc, 'Anna'), [other]: contact(other) };
     await Promise.all([book.restore('livenet', backup), book.add(contact(eth))]);
     expect(await book.list()).toEqual({
@@ -59,8 +64,8 @@ describe('AddressBookProvider', () => {
   });
 
   it('knows two names of one address', async () => {
-    await storage.set('addressbook-livenet', { [btc]: 'Ann', [eth]: '' });
-    await storage.set('addressbook-testnet', { [btc]: 'Bob' });
+    await storage.set(Keys.ADDRESS_BOOK('livenet'), { [btc]: 'Ann', [eth]: '' });
+    await storage.set(Keys.ADDRESS_BOOK('testnet'), { [btc]: 'Bob' });
     expect([await book.get(btc), (await book.list())[btc]]).toEqual(['Bob', 'Ann']);
     await expect(book.remove(eth)).rejects.toThrow('Entry does not exist');
   });
@@ -76,8 +81,37 @@ describe('AddressBookProvider', () => {
     write.mockRestore();
     expect(await book.list()).toEqual({ [btc]: contact(btc) });
 
-    storage.texts.set('addressbook-testnet', '{');
+    vi.spyOn(storage, 'get').mockRejectedValue(new Error('broken'));
     await expect(book.list()).rejects.toThrow('Could not get the Addressbook');
     await expect(book.get(btc)).rejects.toThrow();
   });
+
+  it.each([
+    ['cut off', '{"bitcoin:1LqB', {}],
+    ['a number', 5, {}],
+    [
+      'partly damaged',
+      { [btc]: contact(btc), [eth]: null, [other]: { name: 7 } },
+      { [btc]: contact(btc) },
+    ],
+  ])(
+    'goes on with what can be read of a book that is %s, and says so once',
+    async (_, value, list) => {
+      vi.spyOn(console, 'error').mockReturnValue();
+      const damage = TestBed.inject(DamageProvider);
+      const key = Keys.ADDRESS_BOOK('livenet');
+      await storage.set({ ...key, form: undefined }, value);
+      expect(await book.list()).toEqual(list);
+      expect(damage.titles()).toEqual(['Address book']);
+
+      await Promise.all([
+        book.restore('livenet', { [other]: contact(other), [btc]: null as never }),
+        book.add(contact(eth)),
+      ]);
+      const whole = { ...list, [other]: contact(other), [eth]: contact(eth) };
+      expect(await book.list()).toEqual(whole);
+      expect(await storage.get(key)).toEqual(whole);
+      expect(await storage.copiesOf(key)).toEqual([value]);
+    },
+  );
 });

@@ -1,12 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import type { NetworkName } from 'wallet-client';
-import { merge } from '../../models/merge';
+import { isRecord, merge } from '../../models/merge';
 import { Turns } from '../../models/turns';
-import { AddressProvider } from '../address/address.provider';
+import { AddressProvider, type CoinAndNetwork } from '../address/address.provider';
 import { Logger } from '../logger/logger';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { TranslateProvider } from '../translate/translate.provider';
-import type { AddressBook, Contact } from './contacts';
+import { type AddressBook, type Contact, findInAnyCase } from './contacts';
 
 /**
  * The people whom the user pays: one book for each network. Fails with texts for the user. Who wants
@@ -15,13 +16,15 @@ import type { AddressBook, Contact } from './contacts';
 @Injectable({ providedIn: 'root' })
 export class AddressBookProvider {
   private readonly addresses = inject(AddressProvider);
+  private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
   private readonly translate = inject(TranslateProvider);
   /** One change at a time: each would else write back what it read before the other's. */
   private readonly changes = new Turns();
+  private isRepairing = false;
 
   constructor() {
-    inject(Logger).debug('AddressBookProvider initialized');
+    this.logger.debug('AddressBookProvider initialized');
   }
 
   /** The contact stored under exactly this text, scheme included. */
@@ -39,21 +42,35 @@ export class AddressBookProvider {
     return { ...livenet, ...testnet, ...livenet };
   }
 
-  /** One of the books, whichever version of the app has stored it. */
+  /** One of the books, whichever version of the app has stored it, without damaged entries. */
   async read(network: NetworkName): Promise<AddressBook> {
-    const stored = await this.persistence.getAddressBook<AddressBook | string>(network);
-    const book = typeof stored === 'string' ? (JSON.parse(stored) as AddressBook) : stored;
+    const stored = await this.persistence.getAddressBook<object>(network);
     // Early versions left lists, which hold nothing.
-    return !book || Array.isArray(book) ? {} : book;
+    if (!stored || Array.isArray(stored)) return {};
+    const book = contactsOf(stored);
+    if (Object.keys(book).length < Object.keys(stored).length) this.repair(network);
+    return book;
+  }
+
+  /** Tells of the damaged entries, which are then put aside: the next start finds none. */
+  private repair(network: NetworkName): void {
+    if (this.isRepairing) return;
+    this.isRepairing = true;
+    this.persistence.noteDamage(Keys.ADDRESS_BOOK(network));
+    this.changes
+      .take(async () => this.write(network, await this.read(network)))
+      .catch((error) => this.logger.error('Could not repair the address book:', error))
+      .finally(() => (this.isRepairing = false));
   }
 
   /** Gives both books as they are then, like `remove`. */
   add(contact: Contact): Promise<AddressBook> {
     return this.changes.take(async () => {
       const { address } = contact;
-      const network = this.networkOf(address);
+      const { coin, network } = this.placeOf(address);
       const book = await this.read(network);
-      if (book[address]) throw new Error(this.translate.instant('Entry already exist'));
+      const isKnown = coin === 'eth' ? findInAnyCase(book, address) : book[address];
+      if (isKnown) throw new Error(this.translate.instant('Entry already exist'));
       await this.write(network, { ...book, [address]: contact }).catch((cause) => {
         throw new Error(this.translate.instant('Error adding new entry'), { cause });
       });
@@ -63,7 +80,7 @@ export class AddressBookProvider {
 
   remove(address: string): Promise<AddressBook> {
     return this.changes.take(async () => {
-      const network = this.networkOf(address);
+      const { network } = this.placeOf(address);
       const { [address]: contact, ...others } = await this.read(network);
       if (!contact) {
         const isEmpty = contact === undefined && !Object.keys(others).length;
@@ -81,18 +98,26 @@ export class AddressBookProvider {
   /** Adds the contacts of a backup. Those that are here already keep what stands here. */
   restore(network: NetworkName, contacts: AddressBook): Promise<void> {
     return this.changes.take(async () => {
-      const merged = merge(merge({}, contacts), await this.read(network));
+      const merged = merge(merge({}, contactsOf(contacts)), await this.read(network));
       await this.write(network, merged as AddressBook);
     });
   }
 
-  private networkOf(address: string): NetworkName {
-    const found = this.addresses.getCoinAndNetwork(address);
+  private placeOf(address: string): CoinAndNetwork {
+    // Where several coins fit, all are on one network.
+    const [found] = this.addresses.getCoinsAndNetworks(address);
     if (!found) throw new Error(this.translate.instant('Not valid bitcoin address'));
-    return found.network;
+    return found;
   }
 
   private write(network: NetworkName, book: AddressBook): Promise<void> {
     return this.persistence.setAddressBook(network, JSON.stringify(book));
   }
+}
+
+/** What can be read of a book. */
+function contactsOf(book: object): AddressBook {
+  const isContact = (entry: unknown) =>
+    typeof (isRecord(entry) ? (entry as Contact).name : entry) === 'string';
+  return Object.fromEntries(Object.entries(book).filter(([, entry]) => isContact(entry)));
 }

@@ -5,6 +5,7 @@ const BOOK = {
   'bitcoin:1Ann': { name: 'Other', address: 'bitcoin:1Ann' },
   'bitcoin:1Bob': { name: 'Bob', address: 'bitcoin:1Bob' },
   'eth:0xCid': 'Cid',
+  '0xDan': 'Dan',
 };
 
 it.each([
@@ -12,6 +13,7 @@ it.each([
   ['btc', '1Bob', 'Bob'],
   ['eth', '0xCid', 'Cid'],
   ['eth', '0xcID', 'Cid'],
+  ['eth', '0xdan', 'Dan'],
   ['btc', '1bob', undefined],
   ['bch', '1Bob', undefined],
   ['btc', undefined, undefined],

@@ -1,4 +1,5 @@
 import type { CoinCode } from 'wallet-client';
+import { coins } from 'wallet-client/coins';
 
 export interface Contact {
   name: string;
@@ -16,9 +17,9 @@ export type AddressBook = Readonly<Record<string, Contact | string>>;
 
 /** Contacts made in the app are stored with it, those of backups also without. */
 export const PREFIXES: Record<CoinCode, string> = {
-  nvx: 'norvane:',
-  btc: 'bitcoin:',
-  bch: 'bitcoincash:',
+  nvx: `${coins.nvx.livenet.scheme}:`,
+  btc: `${coins.btc.livenet.scheme}:`,
+  bch: `${coins.bch.livenet.scheme}:`,
   eth: 'eth:',
 };
 
@@ -29,14 +30,18 @@ export function findContactName(
   address?: string,
 ): string | undefined {
   if (!address) return undefined;
-  const key = PREFIXES[coin] + address;
   const contact =
-    addressBook[address] || addressBook[key] || (coin === 'eth' && findInAnyCase(addressBook, key));
+    addressBook[address] ||
+    addressBook[PREFIXES[coin] + address] ||
+    (coin === 'eth' && findInAnyCase(addressBook, address));
   return typeof contact === 'object' ? contact.name : contact || undefined;
 }
 
 /** The case of the letters is no more than a checksum of Ethereum's addresses. */
-function findInAnyCase(addressBook: AddressBook, key: string): Contact | string | undefined {
-  const entries = Object.entries(addressBook);
-  return entries.find(([other]) => other.toLowerCase() === key.toLowerCase())?.[1];
+export function findInAnyCase(
+  addressBook: AddressBook,
+  address: string,
+): Contact | string | undefined {
+  const bare = (key: string) => key.toLowerCase().replace(PREFIXES.eth, '');
+  return Object.entries(addressBook).find(([key]) => bare(key) === bare(address))?.[1];
 }

@@ -9,35 +9,37 @@ const eth = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
 
 describe('AddressProvider', () => {
   beforeEach(async () => {
-    vi.spyOn(console, 'debug').mockReturnValue();
     await TestBed.inject(TwcProvider).load();
   });
 
   it.each([
-    [btc, 'nvx livenet', true],
+    [btc, 'btc livenet, nvx livenet', true],
     [`bitcoin://${btc}?amount=1`, 'btc livenet', true],
-    [`norvane:${btc}`, 'nvx livenet', false],
-    ['mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV', 'nvx testnet', true],
+    [`norvane:${btc}`, 'nvx livenet', true],
+    [`NORVANE:${btc}?label=bitcoin`, 'nvx livenet', true],
+    [`bitcoin:${btc}?label=norvane`, 'btc livenet', true],
+    [`bitcoin:${eth}`, '', false],
+    [`bitcoincash:${btc}`, '', false],
+    ['mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV', 'btc testnet, nvx testnet', true],
     [bch, 'bch livenet', true],
     [`bitcoincash:${bch}?amount=1`, 'bch livenet', true],
     ['qqaz6s295ncfs53m86qj0uw6sl8u2kuw0ymst35fx4', 'bch testnet', true],
     [eth, 'eth livenet', true],
     [`eth:${eth}`, 'eth livenet', false],
-    ['nonsense', undefined, false],
+    [`ethereum:pay-${eth}@1?value=1e18`, 'eth livenet', true],
+    [`ethereum:${eth}@3`, '', false],
+    ['nonsense', '', false],
   ])('knows %s', (text, found, isValid) => {
     const addresses = TestBed.inject(AddressProvider);
-    const result = addresses.getCoinAndNetwork(text);
-    expect(result && `${result.coin} ${result.network}`).toBe(found);
+    const fits = addresses.getCoinsAndNetworks(text);
+    expect(fits.map(({ coin, network }) => `${coin} ${network}`).join(', ')).toBe(found);
     expect(addresses.isValid(text)).toBe(isValid);
   });
 
-  it('takes the network of an Ethereum address as given, and refuses a false payment link', () => {
+  it('takes the network of an Ethereum address as given, unless a link names the main one', () => {
     const addresses = TestBed.inject(AddressProvider);
-    expect(addresses.getCoinAndNetwork(eth, 'testnet')).toEqual({
-      coin: 'eth',
-      network: 'testnet',
-    });
-    expect(() => addresses.getCoinAndNetwork(`bitcoin:${eth}`)).toThrow();
+    const networkOf = (text: string) => addresses.getCoinsAndNetworks(text, 'testnet')[0].network;
+    expect([eth, `ethereum:${eth}@1`].map(networkOf)).toEqual(['testnet', 'livenet']);
     expect(addresses.extractAddress('b1tcoin:abc?amount=1')).toBe('b1tcoin:abc');
   });
 });

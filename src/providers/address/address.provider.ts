@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode, NetworkName } from 'wallet-client';
+import { coinCodes, coinOfScheme } from 'wallet-client/coins';
 import { Logger } from '../logger/logger';
 import { TwcProvider } from '../twc/twc.provider';
 
@@ -7,6 +8,9 @@ export interface CoinAndNetwork {
   coin: CoinCode;
   network: NetworkName;
 }
+
+/** What stands for the address in a link such as "ethereum:pay-0x9858...@1". */
+const ETHEREUM_TARGET = /^(?:pay-)?(0x[0-9a-f]{40})(?:@1)?$/i;
 
 /** Tells what a typed, scanned or stored address is. */
 @Injectable({ providedIn: 'root' })
@@ -19,43 +23,53 @@ export class AddressProvider {
 
   /** The bare address, without the scheme and the details of a payment link. */
   extractAddress(text: string): string {
-    return text.replace(/^[a-z]+:\/{0,2}/i, '').replace(/\?.*$/s, '');
+    const address = text.replace(/^[a-z]+:\/{0,2}/i, '').replace(/\?.*$/s, '');
+    return ETHEREUM_TARGET.exec(address)?.[1] ?? address;
   }
 
   /**
-   * Norvane's addresses look like Bitcoin's, so only a payment link tells these two apart. Those of
-   * Ethereum are the same on all networks and count for the one given. Throws when a payment link
-   * holds no address of its coin.
+   * All coins that a text can be paid in. A payment link names its one coin, but addresses of Norvane
+   * and Bitcoin look alike. Those of Ethereum are the same on all networks and count for the one
+   * given, unless a link is for the main one.
    */
-  getCoinAndNetwork(text: string, network: NetworkName = 'livenet'): CoinAndNetwork | undefined {
+  getCoinsAndNetworks(text: string, network: NetworkName = 'livenet'): CoinAndNetwork[] {
+    const named = this.getCoinOfLink(text);
     const address = this.extractAddress(text);
-    const libraries = [
-      { coin: 'nvx', scheme: 'norvane', Address: this.twc.getTavrinNorvane().Address },
-      { coin: 'bch', scheme: 'bitcoincash', Address: this.twc.getTavrinCash().Address },
-      { coin: 'btc', scheme: 'bitcoin', Address: this.twc.getTavrin().Address },
-    ] as const;
-    const found =
-      libraries.find(({ scheme }) => text.includes(scheme)) ??
-      libraries.find(({ Address }) => Address.isValid(address));
-    if (found) return { coin: found.coin, network: new found.Address(address).network };
-    const isEthereum = this.twc.getCore().Validation.validateAddress('ETH', network, address);
-    return isEthereum ? { coin: 'eth', network } : undefined;
+    const fits = this.findFits(address, text.includes(address + '@') ? 'livenet' : network);
+    return named ? fits.filter(({ coin }) => coin === named) : fits;
   }
 
-  /** Whether a text is an address of any coin, or a payment link of any but Norvane. */
+  /** Nothing for what is no payment link. */
+  getCoinOfLink(text: string): CoinCode | undefined {
+    const scheme = text.split(':')[0].toLowerCase();
+    // That of contacts.
+    return scheme === 'eth' ? 'eth' : coinOfScheme.get(scheme);
+  }
+
+  private findFits(address: string, network: NetworkName): CoinAndNetwork[] {
+    if (this.twc.getCore().Validation.validateAddress('ETH', network, address)) {
+      return [{ coin: 'eth', network }];
+    }
+    const found = this.libraries
+      .filter(({ Address }) => Address.isValid(address))
+      .map(({ coin, Address }) => ({ coin, network: new Address(address).network }));
+    // An early form of Bitcoin Cash looks like Bitcoin's on the test network, and means that.
+    return found.filter(({ coin }) => coin !== 'bch' || found.length === 1);
+  }
+
+  /** Whether a text is an address or a payment link of any coin. */
   isValid(text: string): boolean {
     const { Validation } = this.twc.getCore();
-    const [btc, bch, nvx] = [
-      this.twc.getTavrin(),
-      this.twc.getTavrinCash(),
-      this.twc.getTavrinNorvane(),
-    ];
     return (
-      btc.URI.isValid(text) ||
-      bch.URI.isValid(text) ||
+      this.libraries.some(({ Address, URI }) => Address.isValid(text) || URI.isValid(text)) ||
       Validation.validateUri('ETH', text) ||
-      [nvx, btc, bch].some(({ Address }) => Address.isValid(text)) ||
       Validation.validateAddress('ETH', 'livenet', text)
     );
+  }
+
+  private get libraries() {
+    return coinCodes
+      .filter((coin) => coin !== 'eth')
+      .map((coin) => ({ coin, ...this.twc.getTavrinOf(coin) }));
   }
 }

@@ -1,16 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import { LocalServices } from '../../testing/local-services';
 import { PersistenceProvider } from '../persistence/persistence.provider';
-import { ApiProvider, type Post } from './api.provider';
+import { ApiProvider } from './api.provider';
 
 let services: LocalServices;
 beforeAll(async () => {
   services = await LocalServices.start();
 });
 afterAll(() => services.leave());
-beforeEach(() => {
-  for (const method of ['debug', 'log'] as const) vi.spyOn(console, method).mockReturnValue();
-});
 afterEach(() => services.fail());
 
 it('knows categories by name once the site has told them', async () => {
@@ -41,7 +38,7 @@ it('tells a refusal from a site that gives no sensible answer', async () => {
 it('counts the posts since the newest one that was opened', async () => {
   const api = TestBed.inject(ApiProvider);
   expect(await api.getUnreadNewsCount()).toBe(10);
-  const posts = await api.get<Post[]>('posts');
+  const posts = await api.getPosts('posts');
   await TestBed.inject(PersistenceProvider).setNewsLastDate(new Date(posts[3].date));
   expect(await api.getUnreadNewsCount()).toBe(3);
   await services.fail({ path: 'posts', status: 500 });

@@ -1,5 +1,13 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { env } from '../../environments/environment';
+import {
+  isDate,
+  isListOf,
+  isNumber,
+  isRecordOf,
+  isText,
+  validRecords,
+} from '../../platform/http/valid-records';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 
@@ -33,6 +41,20 @@ export interface Post {
 export interface Category {
   readonly id: number;
   readonly name: string;
+}
+
+const isRendered = isRecordOf<Rendered>({ rendered: isText });
+
+/** Those of an answer that can be shown. */
+export function validPosts(answer: unknown): Post[] {
+  return validRecords<Post>(answer, {
+    id: isNumber,
+    date: isDate,
+    title: isRendered,
+    content: isRendered,
+    guid: isRendered,
+    categories: isListOf(isNumber),
+  });
 }
 
 /** Refuses a page after the last one. */
@@ -85,7 +107,9 @@ export class ApiProvider {
   }
 
   async getCategories(): Promise<void> {
-    const answer = this.get<Category[]>('categories?_embet&per_page=100');
+    const answer = this.get('categories?_embet&per_page=100').then((list) =>
+      validRecords<Category>(list, { id: isNumber, name: isText }),
+    );
     this.categories.set(await answer.catch(() => this.Categories));
   }
 
@@ -98,7 +122,7 @@ export class ApiProvider {
   async getUnreadNewsCount(): Promise<number> {
     try {
       const opened = dateOfOpened(await this.persistence.getNewsLastDate());
-      const posts = await this.get<Post[]>(`posts?_embed&after=${opened.toISOString()}`);
+      const posts = await this.getPosts(`posts?_embed&after=${opened.toISOString()}`);
       this.unreadNewsCount = posts.filter(({ date }) => new Date(date) > opened).length;
       this.logger.log('Unread news: ', this.unreadNewsCount);
     } catch (error) {
@@ -107,11 +131,15 @@ export class ApiProvider {
     return this.unreadNewsCount;
   }
 
-  /** Asks for posts or categories: `get<Post[]>('posts?_embed&per_page=100')`. */
-  async get<T>(query = ''): Promise<T> {
+  async getPosts(query: string): Promise<Post[]> {
+    return validPosts(await this.get(query));
+  }
+
+  /** Asks for a list, of which any entry may be odd: "posts?_embed&per_page=100". */
+  async get(query = ''): Promise<unknown[]> {
     try {
       const response = await fetch(this.API_URL + query);
-      const answer = (await response.json()) as T & { code?: string };
+      const answer = (await response.json()) as unknown[] & { code?: string };
       // Whatever is asked for is a list.
       if (!response.ok || !Array.isArray(answer)) throw new ApiError(answer.code ?? 'unreadable');
       return answer;

@@ -8,7 +8,6 @@ describe('AppIdentityProvider', () => {
   let persistence: PersistenceProvider;
 
   beforeEach(() => {
-    vi.spyOn(console, 'debug').mockReturnValue();
     persistence = TestBed.inject(PersistenceProvider);
   });
 

@@ -32,7 +32,7 @@ export class AppIdentityProvider {
   private async findOrMake(network: Network): Promise<SigwellIdentity> {
     const stored = await this.persistence.getAppIdentity<SigwellIdentity>(network);
     const identity = stored?.priv ? stored : generateSin();
-    // Fails with a stored key that is not valid.
+    // Throws if the stored key is not valid.
     getSinFromPublicKey(getPublicKeyFromPrivateKey(identity.priv));
     if (identity !== stored)
       await this.persistence

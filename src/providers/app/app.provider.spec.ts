@@ -7,7 +7,6 @@ describe('AppProvider', () => {
   const files: Record<string, string> = {};
 
   beforeEach(() => {
-    for (const method of ['debug', 'log'] as const) vi.spyOn(console, method).mockReturnValue();
     files['assets/appConfig.json'] = '{"nameCase":"Fernwick"}';
     files['assets/externalServices.json'] = '{"feedbackSheetURL":"https://example.org"}';
     vi.stubGlobal('fetch', (path: string) => Promise.resolve(new Response(files[path])));

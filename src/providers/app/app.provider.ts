@@ -34,7 +34,10 @@ interface ServiceAccess {
   client_secret: string;
 }
 
-/** Who has no account with a service leaves it out. The file adds to the settings of the build. */
+/**
+ * The accounts of the build at outside services. One that it doesn't have is left out. The file
+ * adds to the settings of the build.
+ */
 export interface ServicesInfo {
   coinbase?: {
     redirect_uri: { mobile: string; desktop: string };

@@ -69,9 +69,9 @@ describe('gives a wallet to another device', () => {
     key.encrypt('secret');
     const before = key.toObj();
 
-    await move({ password });
-    expect(other.get(KeyProvider).isPrivKeyEncrypted(wallet.keyId)).toBe(isLocked);
-    expect(other.get(KeyProvider).get(wallet.keyId, 'secret')).toEqual(secrets);
+    const { keyId } = await move({ password });
+    expect(other.get(KeyProvider).isPrivKeyEncrypted(keyId)).toBe(isLocked);
+    expect(other.get(KeyProvider).get(keyId, 'secret')).toEqual(secrets);
     expect(key.toObj()).toEqual(before);
   });
 });

@@ -33,7 +33,6 @@ export class BackupProvider {
     this.logger.debug('BackupProvider initialized');
   }
 
-  /** Saves the backup as a file. */
   async walletDownload(walletId: string, opts: ExportOptions, password: string): Promise<void> {
     const wallet = this.profile.getWallet(walletId);
     const backup = this.walletExport(walletId, opts, password);
@@ -73,7 +72,7 @@ export class BackupProvider {
   private readKey(keyId: string, password?: string): KeyRecord | null {
     const key = this.keys.getKey(keyId);
     if (!password) return key?.toObj() ?? null;
-    if (!key) throw new Error(`No matches for key id: ${keyId}`);
+    if (!key) throw new Error('No matches for key id');
     // The key itself stays locked.
     const copy = this.twc.getKey().fromObj(key);
     copy.decrypt(password);

@@ -38,7 +38,7 @@ afterEach(() => vi.unstubAllGlobals());
 
 it.each(['phone', 'desktop'] as const)('uses the clipboard of a %s', async (build) => {
   const clipboard = start(build);
-  clipboard.copy('JoinWallet');
+  await clipboard.write('JoinWallet');
   expect(await clipboard.getData()).toBe('JoinWallet');
 
   clipboard.clearClipboardIfValidData(['PayPro']);
@@ -50,7 +50,7 @@ it.each(['phone', 'desktop'] as const)('uses the clipboard of a %s', async (buil
 
 it('leaves the clipboard of a browser to the page', async () => {
   const clipboard = start('browser');
-  expect(() => clipboard.copy('a')).toThrow('Copied to Clipboard using a Web Browser.');
+  expect(() => clipboard.write('a')).toThrow('Copied to Clipboard using a Web Browser.');
   await expect(clipboard.getData()).rejects.toThrow('Not supported for this device');
   clipboard.clear();
   clipboard.clearClipboardIfValidData(['JoinWallet']);

@@ -25,15 +25,26 @@ export class ClipboardProvider {
     throw new Error('Not supported for this device');
   }
 
-  /** Fails in a browser, so that the caller copies by the page's own command. */
+  /**
+   * Completes once it is copied. In a browser it throws at once, so that the caller copies by the page's
+   * own command: that works within a tap only.
+   */
+  write(value: string): Promise<void> {
+    if (this.isPhoneShell) return this.clipboard.write(value);
+    if (!this.isDesktopShell) throw new Error('Copied to Clipboard using a Web Browser.');
+    this.desktopShell.writeToClipboard(value);
+    return Promise.resolve();
+  }
+
+  /** For callers that confirm nothing. */
   copy(value: string): void {
-    if (this.isPhoneShell) this.write(value);
-    else if (this.isDesktopShell) this.desktopShell.writeToClipboard(value);
-    else throw new Error('Copied to Clipboard using a Web Browser.');
+    this.write(value).catch((error) =>
+      this.logger.warn('Could not write to the clipboard:', error),
+    );
   }
 
   clear(): void {
-    if (this.isPhoneShell) this.write('');
+    if (this.isPhoneShell) this.copy('');
     else if (this.isDesktopShell) this.desktopShell.clearClipboard();
   }
 
@@ -47,11 +58,5 @@ export class ClipboardProvider {
         this.clear();
       })
       .catch((error) => this.logger.debug('Cleaning clipboard data:', error));
-  }
-
-  private write(text: string): void {
-    this.clipboard
-      .write(text)
-      .catch((error) => this.logger.warn('Could not write to the clipboard:', error));
   }
 }

@@ -1,19 +1,21 @@
 import { inject } from '@angular/core';
 import { isRecord } from '../../models/merge';
 import { HttpError } from '../../platform/http/http';
+import { isText, validRecords } from '../../platform/http/valid-records';
 import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Logger } from '../logger/logger';
-import type {
-  Answer,
-  Callback,
-  CoinbaseTx,
-  ExchangeAccount,
-  ExchangeUser,
-  Money,
-  PaymentMethod,
-  SendRequest,
-  Trade,
-  TradeRequest,
+import {
+  type Answer,
+  type Callback,
+  type CoinbaseTx,
+  type ExchangeAccount,
+  type ExchangeUser,
+  type Money,
+  type PaymentMethod,
+  type SendRequest,
+  type Trade,
+  type TradeRequest,
+  isMoney,
 } from './records';
 
 export interface Credentials {
@@ -31,6 +33,8 @@ export interface Credentials {
 
 export const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
 
+const METHOD = { id: isText, name: isText, type: isText, currency: isText };
+
 /** Errors of the token, and of the exchange as a whole. */
 const GENERAL_ERRORS = [
   'expired_token',
@@ -41,12 +45,12 @@ const GENERAL_ERRORS = [
 ];
 
 /** The requests of the exchange's interface, and how its errors read. */
-export abstract class CoinbaseApi {
+export class CoinbaseApi {
   /** Empty until the build's settings are taken over. */
   credentials: Partial<Credentials> = {};
 
-  protected readonly http = inject(HttpRequestsProvider);
-  protected readonly logger = inject(Logger);
+  private readonly http = inject(HttpRequestsProvider);
+  private readonly logger = inject(Logger);
   private readonly refusals = new WeakSet<object>();
 
   getAccounts(token: string, cb: Callback<Answer<ExchangeAccount[]>>): void {
@@ -102,15 +106,22 @@ export abstract class CoinbaseApi {
   }
 
   sellPrice(token: string, currency: string, cb: Callback<Answer<Money>>): void {
-    this.get('Sell Price', token, `/v2/prices/sell?currency=${currency}`, cb);
+    this.get('Sell Price', token, `/v2/prices/sell?currency=${currency}`, priceFor(cb));
   }
 
   buyPrice(token: string, currency: string, cb: Callback<Answer<Money>>): void {
-    this.get('Buy Price', token, `/v2/prices/buy?currency=${currency}`, cb, 'Buy Price:');
+    const path = `/v2/prices/buy?currency=${currency}`;
+    this.get('Buy Price', token, path, priceFor(cb), 'Buy Price:');
   }
 
   getPaymentMethods(token: string, cb: Callback<Answer<PaymentMethod[]>>): void {
-    this.get('Get Payment Methods', token, '/v2/payment-methods', cb);
+    this.get<Answer<unknown>>(
+      'Get Payment Methods',
+      token,
+      '/v2/payment-methods',
+      (error, answer) =>
+        cb(error, answer && { data: validRecords<PaymentMethod>(answer.data ?? [], METHOD) }),
+    );
   }
 
   getPaymentMethod(token: string, id: string, cb: Callback<Answer<PaymentMethod>>): void {
@@ -185,7 +196,7 @@ export abstract class CoinbaseApi {
   }
 
   /** Logs a failed request, and gives the body of its answer. */
-  protected explain(label: string, failure: unknown): unknown {
+  explain(label: string, failure: unknown): unknown {
     const { status, error } =
       failure instanceof HttpError ? failure : { status: 0, error: failure };
     // Without answer, or with a page that a server on the way has made.
@@ -234,6 +245,14 @@ interface ErrorBody {
   errors?: { message: string }[] | object;
   error?: string;
   error_description?: string;
+}
+
+/** Lets no other answer pass, by which a sale would be given up. */
+function priceFor(cb: Callback<Answer<Money>>): Callback<Answer<Money>> {
+  return (error, answer) => {
+    if (error || isMoney(answer?.data)) cb(error, answer);
+    else cb('The exchange gave no price');
+  };
 }
 
 function refuses(status: number, { errors }: ErrorBody): boolean {

@@ -68,7 +68,11 @@ it('links an account, stores its tokens sealed, and forgets them', async () => {
   expect([...storage.texts.keys()]).toContain('coinbaseRefreshToken-livenet');
   expect([...storage.texts.values()].join()).not.toContain(accessToken);
 
-  coinbase.logout();
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(storage, 'remove').mockRejectedValueOnce(new Error('Locked'));
+  await expect(ask((cb) => coinbase.logout(cb))).rejects.toThrow('Locked');
+  expect(integrations.get()).toMatchObject([{ linked: true }]);
+  await ask((cb) => coinbase.logout(cb));
   expect(integrations.get()).toMatchObject([{ linked: false }]);
   expect(await init()).toBeUndefined();
 });
@@ -142,9 +146,9 @@ it('leaves no token behind if the user logs out while it is stored', async () =>
 });
 
 it('tells that the build has no access, and asks for nothing without token', async () => {
-  coinbase.credentials = {};
+  coinbase.api.credentials = {};
   await expect(init()).rejects.toBe('Coinbase is Disabled. Missing credentials.');
-  await expect(ask((cb) => coinbase.getAccounts('', cb))).rejects.toBe('Invalid Token');
+  await expect(ask((cb) => coinbase.api.getAccounts('', cb))).rejects.toBe('Invalid Token');
 });
 
 it.each([
@@ -154,17 +158,17 @@ it.each([
   ['Invalid Token', '"Invalid Token"'],
   [undefined, ''],
 ])('reads the error %j', (error, text) => {
-  expect(coinbase.getErrorsAsString(error)).toBe(text);
+  expect(coinbase.api.getErrorsAsString(error)).toBe(text);
 });
 
 it('says that a service is down without what was sent to it', async () => {
   const token = await link();
   await services.fail({ path: '/v2/user', status: 502, body: '<h1>Bad gateway</h1>' });
-  await expect(ask((cb) => coinbase.getCurrentUser(token, cb))).rejects.toBe(
+  await expect(ask((cb) => coinbase.api.getCurrentUser(token, cb))).rejects.toBe(
     'The request was answered by 502',
   );
   await services.fail({ path: '/v2/user', body: '<h1>Log in to this network</h1>' });
-  await expect(ask((cb) => coinbase.getCurrentUser(token, cb))).rejects.toBe(
+  await expect(ask((cb) => coinbase.api.getCurrentUser(token, cb))).rejects.toBe(
     'The service gave no readable answer',
   );
   expect(JSON.stringify(vi.mocked(console.error).mock.calls)).not.toContain(token);

@@ -1,13 +1,17 @@
 import { Injectable, inject } from '@angular/core';
 import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
 import { env } from '../../environments/environment';
+import { plainCoins, toUnits } from '../../models/amounts';
 import { throttle } from '../../models/throttle';
 import { Turns } from '../../models/turns';
+import { isRecordOf, isText, validRecords } from '../../platform/http/valid-records';
 import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
 import { FeeProvider } from '../fee/fee.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
+import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
+import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { CoinbaseApi, JSON_HEADERS } from './coinbase-api';
@@ -53,7 +57,8 @@ const PAYOUT_SIZE = 450;
 
 /** The user's account at the exchange, which trades bitcoin for dollars. */
 @Injectable({ providedIn: 'root' })
-export class CoinbaseProvider extends CoinbaseApi {
+export class CoinbaseProvider {
+  readonly api = new CoinbaseApi();
   readonly priceSensitivity: readonly PriceSensitivity[] = [0.5, 1, 2, 5, 10].map((value) => ({
     value,
     name: `${value}%`,
@@ -63,7 +68,9 @@ export class CoinbaseProvider extends CoinbaseApi {
   private readonly app = inject(AppProvider);
   private readonly config = inject(ConfigProvider);
   private readonly fees = inject(FeeProvider);
+  private readonly http = inject(HttpRequestsProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
+  private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
   private readonly platform = inject(PlatformProvider);
 
@@ -80,7 +87,6 @@ export class CoinbaseProvider extends CoinbaseApi {
   );
 
   constructor() {
-    super();
     this.logger.debug('Coinbase initialized');
     inject(EventsProvider).subscribe('twsEvent', (_walletId, type, { data }) => {
       if (type !== 'NewBlock' || (data as { network?: string }).network !== NETWORK) return;
@@ -93,7 +99,7 @@ export class CoinbaseProvider extends CoinbaseApi {
     if (!settings) return;
     const { host, api, client_id, client_secret } = settings.production;
     const { mobile, desktop } = settings.redirect_uri;
-    this.credentials = {
+    this.api.credentials = {
       NETWORK,
       SCOPE,
       REDIRECT_URI: this.platform.isPhoneShell ? mobile : desktop,
@@ -124,7 +130,7 @@ export class CoinbaseProvider extends CoinbaseApi {
 
   /** Whether an account is linked, and the build can use it. */
   isActive(cb: (active: boolean) => void): void {
-    if (this.credentials.CLIENT_ID) this.getStoredToken((token) => cb(!!token));
+    if (this.api.credentials.CLIENT_ID) this.getStoredToken((token) => cb(!!token));
     else cb(false);
   }
 
@@ -144,31 +150,37 @@ export class CoinbaseProvider extends CoinbaseApi {
   }
 
   getSignupUrl(): string {
-    return `${this.credentials.HOST}/signup`;
+    return `${this.api.credentials.HOST}/signup`;
   }
 
   getSupportUrl(): string {
     return env.exchangeSupport;
   }
 
-  /** Forgets the account with all its operations. */
-  logout(): void {
+  /** Forgets the account with all its operations. It counts as linked until nothing of it is left. */
+  logout(cb?: Callback): void {
     this.logouts++;
-    for (const removal of [
+    Promise.all([
       this.persistence.removeCoinbaseToken(NETWORK),
       this.persistence.removeCoinbaseRefreshToken(NETWORK),
       this.persistence.removeCoinbaseTxs(NETWORK),
-    ]) {
-      removal.catch((error) => this.logger.error('Could not forget the exchange account:', error));
-    }
-    this.integrations.updateLink('coinbase', null);
+    ]).then(
+      () => {
+        this.integrations.updateLink('coinbase', null);
+        cb?.();
+      },
+      (error) => {
+        this.logger.error('Could not forget the exchange account:', error);
+        cb?.(error);
+      },
+    );
   }
 
   // Linking
 
   /** Where the user lets the app in. Only the code that the latest address leads to is taken. */
   getOauthCodeUrl(): string {
-    const { HOST, CLIENT_ID, REDIRECT_URI } = this.credentials;
+    const { HOST, CLIENT_ID, REDIRECT_URI } = this.api.credentials;
     const state = bytesToHex(randomBytes(20));
     // Kept beyond this run: a phone may end the app while the browser is in front.
     this.persistence
@@ -228,7 +240,7 @@ export class CoinbaseProvider extends CoinbaseApi {
 
   private async requestTokens(label: string, grant: object): Promise<string> {
     const { logouts } = this;
-    const { HOST, CLIENT_ID, CLIENT_SECRET, REDIRECT_URI } = this.credentials;
+    const { HOST, CLIENT_ID, CLIENT_SECRET, REDIRECT_URI } = this.api.credentials;
     const access = {
       client_id: CLIENT_ID,
       client_secret: CLIENT_SECRET,
@@ -239,7 +251,7 @@ export class CoinbaseProvider extends CoinbaseApi {
       const body = { ...grant, ...access };
       tokens = (await this.http.post(`${HOST}/oauth/token`, body, JSON_HEADERS)) as Tokens;
     } catch (failure) {
-      throw this.explain(label, failure);
+      throw this.api.explain(label, failure);
     }
     this.logger.info(`Coinbase: ${label} SUCCESS`);
     return this._afterTokenReceived(tokens, logouts);
@@ -263,7 +275,7 @@ export class CoinbaseProvider extends CoinbaseApi {
   }
 
   private async checkLink(): Promise<CoinbaseLink | undefined> {
-    if (!this.credentials.CLIENT_ID) {
+    if (!this.api.credentials.CLIENT_ID) {
       throw new Error('Coinbase is Disabled. Missing credentials.');
     }
     this.logger.debug('Trying to initialize Coinbase...');
@@ -285,11 +297,17 @@ export class CoinbaseProvider extends CoinbaseApi {
   }
 
   private async _getMainAccountId(token: string): Promise<string> {
-    const { data } = await ask<Answer<ExchangeAccount[]>>((cb) => this.getAccounts(token, cb));
-    const main = data.find(
+    const { data } = await ask<Answer<ExchangeAccount[]>>((cb) => this.api.getAccounts(token, cb));
+    const accounts = validRecords<ExchangeAccount>(data, {
+      id: isText,
+      currency: isRecordOf({ code: isText }),
+    });
+    const main = accounts.find(
       ({ primary, type, currency }) => primary && type === 'wallet' && currency.code === 'BTC',
     );
     if (main) return main.id;
+    // Only an account that surely isn't the right one is let go.
+    if (accounts.length < data.length) throw new Error('The exchange gave no readable answer');
     this.logout();
     throw new Error(
       'Your primary account should be a BTC WALLET. Set your wallet account as primary and try again',
@@ -340,7 +358,7 @@ export class CoinbaseProvider extends CoinbaseApi {
           return;
         }
         const fee = Math.round((rate * PAYOUT_SIZE) / 1000);
-        cb(null, toBtc(Math.round(Number(amount) * 1e8) - fee), toBtc(fee));
+        cb(null, plainCoins(Number(toUnits(amount, 'btc')) - fee, 'btc'), plainCoins(fee, 'btc'));
       },
       (error: unknown) => {
         this.logger.error('Could not get the fee of a payout:', error);
@@ -353,10 +371,6 @@ export class CoinbaseProvider extends CoinbaseApi {
 interface Tokens {
   access_token?: string;
   refresh_token?: string;
-}
-
-function toBtc(satoshis: number): string {
-  return (satoshis / 1e8).toFixed(8);
 }
 
 function isExpired(error: unknown): boolean {

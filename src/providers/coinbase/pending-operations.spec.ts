@@ -64,17 +64,17 @@ function store(tx: CoinbaseTx): Promise<void> {
 }
 
 function look(id: string): Promise<Answer<CoinbaseTx>> {
-  return ask((cb) => coinbase.getTransaction(link.accessToken, link.accountId, id, cb));
+  return ask((cb) => coinbase.api.getTransaction(link.accessToken, link.accountId, id, cb));
 }
 
 async function buy(amount: string): Promise<CoinbaseTx> {
   const { accessToken, accountId } = link;
   const order = { amount, currency: 'BTC', commit: true };
   const placed = await ask<Answer<Trade>>((cb) =>
-    coinbase.buyRequest(accessToken, accountId, order, cb),
+    coinbase.api.buyRequest(accessToken, accountId, order, cb),
   );
   const { data } = await ask<Answer<Trade>>((cb) =>
-    coinbase.getBuyOrder(accessToken, accountId, placed.data.id!, cb),
+    coinbase.api.getBuyOrder(accessToken, accountId, placed.data.id!, cb),
   );
   return (await look(data.transaction!.id)).data;
 }
@@ -83,11 +83,11 @@ async function buy(amount: string): Promise<CoinbaseTx> {
 async function deposit(satoshis: number): Promise<CoinbaseTx> {
   const { accessToken, accountId } = link;
   const { data } = await ask<Answer<{ address: string }>>((cb) =>
-    coinbase.createAddress(accessToken, accountId, { name: 'Received' }, cb),
+    coinbase.api.createAddress(accessToken, accountId, { name: 'Received' }, cb),
   );
   await services.fund('btc', data.address, satoshis);
   const list = await ask<Answer<CoinbaseTx[]>>((cb) =>
-    coinbase.getTransactions(accessToken, accountId, cb),
+    coinbase.api.getTransactions(accessToken, accountId, cb),
   );
   return list.data.find(({ from }) => from)!;
 }
@@ -112,9 +112,9 @@ it('sends each purchase once, though the app ended before it heard of that', asy
   await store({ ...(await buy('0.02')), toAddr });
   await store({ ...(await buy('0.01')), toAddr });
   await services.mine('btc');
-  const sendTo = coinbase.sendTo.bind(coinbase);
+  const sendTo = coinbase.api.sendTo.bind(coinbase.api);
   let sent = false;
-  vi.spyOn(coinbase, 'sendTo').mockImplementation((token, account, request) =>
+  vi.spyOn(coinbase.api, 'sendTo').mockImplementation((token, account, request) =>
     sendTo(token, account, request, () => (sent = true)),
   );
   await passUntil(() => expect(sent).toBe(true));
@@ -131,7 +131,9 @@ it.each([
   ['keeps without a price from before', 0, 'send', 'error'],
 ])('%s what came from a wallet', async (_name, factor, type, status) => {
   const arrived = await deposit(1_000_000);
-  const price = await ask<Answer<Money>>((cb) => coinbase.sellPrice(link.accessToken, 'USD', cb));
+  const price = await ask<Answer<Money>>((cb) =>
+    coinbase.api.sellPrice(link.accessToken, 'USD', cb),
+  );
   await store({
     ...arrived,
     price_sensitivity: coinbase.selectedPriceSensitivity,
@@ -141,7 +143,7 @@ it.each([
   await services.mine('btc');
   const txs = await passUntil((txs) => expect(txs).toMatchObject([{ type, status }]));
   if (status !== 'error') return;
-  const errors = [{ message: 'Price falls over the selected percentage' }];
+  const errors = [{ message: 'The price fell by more than the selected percentage' }];
   expect(txs).toMatchObject({ [arrived.id]: { error: { errors } } });
   await ask((cb) => coinbase.savePendingTransaction(arrived, { remove: true }, cb));
   await passUntil((txs) => expect(txs).toEqual([]));
@@ -174,7 +176,9 @@ it.each([
 
 it('sells once what came from a wallet, though the exchange fails on the way', async () => {
   const arrived = await deposit(2_000_000);
-  const price = await ask<Answer<Money>>((cb) => coinbase.sellPrice(link.accessToken, 'USD', cb));
+  const price = await ask<Answer<Money>>((cb) =>
+    coinbase.api.sellPrice(link.accessToken, 'USD', cb),
+  );
   await store({
     ...arrived,
     price_sensitivity: coinbase.selectedPriceSensitivity,
@@ -183,11 +187,12 @@ it('sells once what came from a wallet, though the exchange fails on the way', a
   await services.mine('btc');
   await services.fail(
     { path: '/prices/sell', times: 1, status: 503 },
+    { path: '/prices/sell', times: 1, body: { data: { amount: null, currency: 'USD' } } },
     { path: '/sells', times: 1, status: 504, afterWork: true },
   );
   await passUntil((txs) => expect(txs).toMatchObject([{ type: 'sell' }]));
   const { data } = await ask<Answer<CoinbaseTx[]>>((cb) =>
-    coinbase.getTransactions(link.accessToken, link.accountId, cb),
+    coinbase.api.getTransactions(link.accessToken, link.accountId, cb),
   );
   expect(data.filter(({ amount }) => amount.amount === '-0.02000000')).toHaveLength(1);
 });
@@ -205,6 +210,21 @@ it('shows each page what becomes of an operation, whichever pass is at it', asyn
   await expectBoth('buy');
   vi.advanceTimersByTime(10_000);
   await expectBoth('send');
+});
+
+it('stores nothing odd that the exchange tells of an operation', async () => {
+  const [first, second] = [await buy('0.01'), await buy('0.02')];
+  const { id, amount } = first;
+  await store(first);
+  for (const odd of [{ id: 'other' }, { amount: { ...amount, amount: 7 } }, { created_at: [] }]) {
+    await services.fail({ path: id, body: { data: { ...first, ...odd } } });
+    await store({ ...second, created_at: '2000-01-01T00:00:00Z' });
+    const txs = await passUntil((txs) =>
+      expect(txs.find((tx) => tx.id === second.id)?.created_at).toBe(second.created_at),
+    );
+    expect(Object.keys(txs).sort()).toEqual([id, second.id].sort());
+    expect(txs[id]).toMatchObject({ id, amount, created_at: first.created_at });
+  }
 });
 
 it('goes on with the others if one fails, and stores nothing after a logout', async () => {

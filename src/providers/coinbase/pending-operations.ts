@@ -3,7 +3,7 @@ import { Turns } from '../../models/turns';
 import type { Logger } from '../logger/logger';
 import type { PersistenceProvider } from '../persistence/persistence.provider';
 import type { CoinbaseLink, CoinbaseProvider } from './coinbase.provider';
-import { type CoinbaseTx, type Money, type Trade, ask } from './records';
+import { type CoinbaseTx, type Money, type Trade, ask, isTransaction } from './records';
 
 export type CoinbaseTxs = Record<string, CoinbaseTx>;
 
@@ -35,14 +35,17 @@ export class PendingOperations {
   private readonly turns = new Turns();
   /** By id, what passes are at: nothing may be paid out or sold twice. */
   private readonly inWork = new Map<string, Promise<void>>();
-  /** For what moves coins. If the app ends, at most one of them is left of which nobody knows. */
+  /**
+   * What moves coins is done one after the other: if the app ends, at most one of them is left of
+   * which nobody knows.
+   */
   private readonly orders = new Turns();
 
   constructor(
     private readonly coinbase: CoinbaseProvider,
     private readonly persistence: PersistenceProvider,
     private readonly logger: Logger,
-    /** Stands on what is sent to the wallet. */
+    /** The note on coins that are sent to the wallet. */
     private readonly describePayout: () => string,
   ) {}
 
@@ -87,7 +90,7 @@ export class PendingOperations {
   }
 
   private async work(id: string, pass: Pass): Promise<void> {
-    // Read only now: an earlier pass may just have finished it.
+    // The operation is read only now: an earlier pass may just have finished it.
     const tx = (await this.read())[id];
     if (!tx || isFinal(tx)) return;
     try {
@@ -96,7 +99,7 @@ export class PendingOperations {
       this.logger.error('An operation of the exchange failed:', error);
       const isFailure = error instanceof Failure;
       // Without network, say, it stays as it is stored, and the next pass goes on with it.
-      if (!isFailure && !this.coinbase.isRefusal(error)) return;
+      if (!isFailure && !this.coinbase.api.isRefusal(error)) return;
       const failed = { ...tx, status: 'error', error: isFailure ? error.body : error };
       await this.change((txs) => (txs[id] = failed), pass.logouts);
     }
@@ -131,7 +134,7 @@ export class PendingOperations {
       const { amount, currency } = tx.amount;
       const order = { amount, currency, payment_method: tx.payment_method, commit: true };
       const sale = await ask<{ data?: Trade }>((cb) =>
-        this.coinbase.sellRequest(accessToken, accountId, order, cb),
+        this.coinbase.api.sellRequest(accessToken, accountId, order, cb),
       );
       id = sale.data?.transaction?.id;
       if (!id) throw new Failure('Sell order: transaction not found.');
@@ -142,13 +145,13 @@ export class PendingOperations {
   private async checkPrice(tx: CoinbaseTx, accessToken: string): Promise<void> {
     const { sell_price_currency = 'USD', sell_price_amount, price_sensitivity } = tx;
     const { data } = await ask<{ data: Money }>((cb) =>
-      this.coinbase.sellPrice(accessToken, sell_price_currency, cb),
+      this.coinbase.api.sellPrice(accessToken, sell_price_currency, cb),
     );
     const before = Number(sell_price_amount);
     const change = (Math.abs(Number(data.amount) - before) / before) * 100;
     // Also without a price from before.
     if (!(change < Number(price_sensitivity?.value))) {
-      throw new Failure('Price falls over the selected percentage');
+      throw new Failure('The price fell by more than the selected percentage');
     }
   }
 
@@ -165,7 +168,7 @@ export class PendingOperations {
       const { currency } = tx.amount;
       const payout = { to, amount, currency, description: this.describePayout() };
       const sent = await ask<{ data?: CoinbaseTx }>((cb) =>
-        this.coinbase.sendTo(accessToken, accountId, payout, cb),
+        this.coinbase.api.sendTo(accessToken, accountId, payout, cb),
       );
       id = sent.data?.id;
       if (!id) throw new Failure('Transactions not found at Coinbase');
@@ -173,7 +176,10 @@ export class PendingOperations {
     await this.replace(tx, id, pass);
   }
 
-  /** Of two payouts to one address that got no answer, it could not be told which was made. */
+  /**
+   * Fails while an earlier payout to the same address is unanswered: of two, it could not be told
+   * which was made.
+   */
   private async requireAnswers(toAddr: string): Promise<void> {
     const txs = Object.values(await this.read());
     if (txs.some((tx) => tx.isAttempted && tx.toAddr === toAddr && !isFinal(tx))) {
@@ -199,7 +205,7 @@ export class PendingOperations {
   ): Promise<string | undefined> {
     if (tx.successorId || !tx.isAttempted) return tx.successorId;
     const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
-      this.coinbase.getTransactions(accessToken, accountId, cb),
+      this.coinbase.api.getTransactions(accessToken, accountId, cb),
     );
     // The results of other operations are stored already.
     const stored = Object.values(await this.read());
@@ -222,11 +228,16 @@ export class PendingOperations {
 
   private async look(id: string, { accessToken, accountId }: CoinbaseLink): Promise<CoinbaseTx> {
     const answer = await ask<{ data?: CoinbaseTx } | undefined>((cb) =>
-      this.coinbase.getTransaction(accessToken, accountId, id, cb),
+      this.coinbase.api.getTransaction(accessToken, accountId, id, cb),
     );
     const { data } = Object(answer) as { data?: CoinbaseTx };
     if (!data) throw new Error('Transactions not found at Coinbase');
     if (data.error) throw new Failure('The exchange reports a failure', data.error);
+    // Any other answer must not be stored: it would keep the others from the screen, or be looked
+    // for by a wrong id.
+    if (!isTransaction(data) || data.id !== id) {
+      throw new Error('The exchange gave no readable transaction');
+    }
     return data;
   }
 

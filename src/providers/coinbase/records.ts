@@ -1,3 +1,6 @@
+import { toNumber } from '../../models/decimals';
+import { type Check, isDate, isRecordOf, isText, maybe } from '../../platform/http/valid-records';
+
 /** Gets the error first: what the exchange answered, or a text. */
 export type Callback<Result = void> = (error?: unknown, result?: Result) => void;
 
@@ -103,6 +106,20 @@ export interface CoinbaseTx {
   sell_price_amount?: string;
   sell_price_currency?: string;
 }
+
+const isDecimal: Check = (value) => isText(value) && Number.isFinite(toNumber(value as string));
+export const isMoney = isRecordOf<Money>({ amount: isDecimal, currency: isText });
+/** Whether all that screens show of it can be read. */
+export const isTransaction = isRecordOf<CoinbaseTx>({
+  id: isText,
+  type: isText,
+  status: isText,
+  amount: isMoney,
+  native_amount: maybe(isMoney),
+  created_at: maybe(isDate),
+  description: maybe(isText),
+  details: maybe(isRecordOf({ title: maybe(isText), subtitle: maybe(isText) })),
+});
 
 /** For callers that wait. Fails with the error as it came, which need not be one of JavaScript's. */
 export function ask<Result>(operation: (callback: Callback<Result>) => void): Promise<Result> {

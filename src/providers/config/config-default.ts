@@ -1,5 +1,7 @@
 import { env } from '../../environments/environment';
 
+export type LockMethod = 'pin' | 'fingerprint' | 'disabled';
+
 /** What holds until the user changes it. A stored record begins with the first key, `limits`. */
 export const configDefault = {
   limits: {
@@ -35,7 +37,7 @@ export const configDefault = {
   },
   lock: {
     /** Null: the user has never chosen. */
-    method: null as 'pin' | 'fingerprint' | 'disabled' | null,
+    method: null as LockMethod | null,
     value: null as string | null,
     bannedUntil: null,
   },

@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
+import { DamageProvider } from '../damage/damage.provider';
 import { Logger } from '../logger/logger';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
-import { MemoryPersistence } from '../persistence/testing';
+import type { MemoryPersistence } from '../persistence/testing';
 import { PopupProvider } from '../popup/popup.provider';
 import { ConfigProvider } from './config.provider';
 
@@ -10,11 +12,12 @@ describe('ConfigProvider', () => {
   let persistence: PersistenceProvider;
 
   beforeEach(() => {
-    for (const method of ['debug', 'info', 'warn', 'error'] as const)
-      vi.spyOn(console, method).mockReturnValue();
+    vi.spyOn(console, 'error').mockReturnValue();
     config = TestBed.inject(ConfigProvider);
     persistence = TestBed.inject(PersistenceProvider);
   });
+
+  const storage = () => (persistence as MemoryPersistence).storage;
 
   const load = async (stored: unknown) => {
     await persistence.storeConfig(stored);
@@ -77,15 +80,26 @@ describe('ConfigProvider', () => {
     ]);
   });
 
-  it.each([['{"lock":{"value":"9753"'], [RECORD.slice(0, -1)], ['0'], [{ wallet: {} }]])(
-    'refuses %j, and keeps the PIN to itself',
-    async (stored) => {
-      const error = await load(stored).catch((error: Error) => error);
-      expect(error).toMatchObject({ message: 'The stored settings are damaged' });
-      expect(JSON.stringify(TestBed.inject(Logger).get())).not.toContain('9753');
-      expect(() => config.set({})).toThrow('not loaded');
-    },
-  );
+  it.each([
+    ['{"lock":{"value":"9753"', null],
+    [RECORD.slice(0, -1), null],
+    ['0', null],
+    [{ wallet: 5, lock: { method: 'pin' } }, 'pin'],
+  ])('takes over what is left of %j, and keeps the PIN to itself', async (stored, method) => {
+    const { lock, wallet } = await load(stored);
+    expect(lock.method).toBe(method);
+    expect(wallet).toEqual(config.getDefaults().wallet);
+    expect(TestBed.inject(DamageProvider).titles()).toEqual(['Settings, with the lock of the app']);
+    expect(JSON.stringify(TestBed.inject(Logger).get())).not.toContain('9753');
+
+    config.set({});
+    await config.whenSaved();
+    expect(await storage().copiesOf(Keys.CONFIG)).toEqual([stored]);
+  });
+
+  it('stores nothing before it is loaded', () => {
+    expect(() => config.set({})).toThrow('not loaded');
+  });
 
   it('merges what is set into a new record', async () => {
     const before = await load({
@@ -123,8 +137,7 @@ describe('ConfigProvider', () => {
     const showAlert = vi.spyOn(TestBed.inject(PopupProvider), 'showAlert');
     showAlert.mockReturnValue(new Promise(() => undefined)); // The user reads on.
     await config.load();
-    const { storage } = persistence as MemoryPersistence;
-    vi.spyOn(storage, 'set').mockRejectedValue(new Error('disk full'));
+    vi.spyOn(storage(), 'set').mockRejectedValue(new Error('disk full'));
     config.set({ lastNotificationsFor: { wallet: '1' } }, { inBackground: true });
     await expect(config.whenSaved()).rejects.toThrow('disk full');
     expect(showAlert).not.toHaveBeenCalled();

@@ -1,10 +1,12 @@
 import { Injectable, inject, signal } from '@angular/core';
-import type { CoinCode } from 'wallet-client/wire';
-import { DeepPartial, merge } from '../../models/merge';
+import type { CoinCode } from 'wallet-client';
+import { coins } from 'wallet-client/coins';
+import { DeepPartial, isRecord, merge } from '../../models/merge';
 import { Logger } from '../logger/logger';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { SaveFailureProvider } from '../save-failure/save-failure.provider';
-import { Config, configDefault } from './config-default';
+import { Config, type LockMethod, configDefault } from './config-default';
 
 export interface CoinOpts {
   unitName: string;
@@ -27,13 +29,17 @@ export class ConfigProvider {
   private isWriting = false;
   private isNextWaiting = false;
 
-  private readonly coinOpts: Record<CoinCode, CoinOpts> = {
-    btc: { unitName: 'BTC', unitToSatoshi: 1e8, unitDecimals: 8, unitCode: 'btc' },
-    bch: { unitName: 'BCH', unitToSatoshi: 1e8, unitDecimals: 8, unitCode: 'bch' },
-    // Shown with one decimal more than its base unit has.
-    nvx: { unitName: 'NVX', unitToSatoshi: 1e7, unitDecimals: 8, unitCode: 'nvx' },
-    eth: { unitName: 'ETH', unitToSatoshi: 1e18, unitDecimals: 18, unitCode: 'eth' },
-  };
+  private readonly coinOpts = Object.fromEntries(
+    Object.values(coins).map(({ code, unitDigits, shownDigits }) => [
+      code,
+      {
+        unitName: code.toUpperCase(),
+        unitToSatoshi: 10 ** unitDigits,
+        unitDecimals: shownDigits,
+        unitCode: code,
+      },
+    ]),
+  ) as Record<CoinCode, CoinOpts>;
 
   constructor() {
     this.logger.debug('ConfigProvider initialized');
@@ -103,28 +109,40 @@ export class ConfigProvider {
     return configDefault;
   }
 
+  /** How the app is locked. Earlier versions stored the method in any letter case. */
+  getLockMethod(): LockMethod | undefined {
+    return this.get().lock.method?.toLowerCase() as LockMethod | undefined;
+  }
+
   getCoinOpts(): Record<CoinCode, CoinOpts> {
     return this.coinOpts;
   }
 
+  /** Damaged settings keep nobody from the wallets: the defaults take their place. */
   private examine(stored: unknown): Config {
-    try {
-      const config = typeof stored === 'string' ? this.restore(stored) : stored;
-      if (!config || !Object.keys(config).length) return this.copyDefaults();
-      return this.backwardCompatibility(config as Config);
-    } catch {
-      // Tells nothing of the cause, which may quote the record: it holds the lock PIN.
-      throw new Error('The stored settings are damaged');
+    if (stored === undefined) return this.copyDefaults();
+    const config = typeof stored === 'string' ? this.restore(stored) : stored;
+    const entries = isRecord(config) ? Object.entries(config) : [];
+    const sound = entries.filter(([name, value]) => isRecord(value) || !value || !isSection(name));
+    if (!isRecord(config) || sound.length < entries.length) {
+      this.persistence.noteDamage(Keys.CONFIG);
     }
+    if (!sound.length) return this.copyDefaults();
+    return this.backwardCompatibility(Object.fromEntries(sound) as Config);
   }
 
-  /** Finds the last whole record in a text that was damaged by an interrupted write. */
+  /** Finds the last whole record in a text that was damaged by an interrupted write, or gives null. */
   private restore(text: string): unknown {
     this.logger.warn('Bad config found. ');
     const start = text.lastIndexOf('{"limits"');
-    const config: unknown = JSON.parse(start < 0 ? '' : text.slice(start));
-    this.logger.warn('Config restored from string');
-    return config;
+    try {
+      const config: unknown = JSON.parse(start < 0 ? '' : text.slice(start));
+      this.logger.warn('Config restored from string');
+      return config;
+    } catch {
+      // Tells nothing of the cause, which may quote the record: it holds the lock PIN.
+      return null;
+    }
   }
 
   /** Brings a record of an earlier version up to date. */
@@ -134,6 +152,7 @@ export class ConfigProvider {
     if (config.tws) config.tws = defaults.tws;
 
     config.wallet ??= defaults.wallet;
+    if (!isRecord(config.wallet.settings)) config.wallet.settings = defaults.wallet.settings;
     const { settings } = config.wallet;
     settings.unitCode ||= 'btc';
 
@@ -163,4 +182,8 @@ export class ConfigProvider {
   private copyDefaults(): Config {
     return merge({}, configDefault) as Config;
   }
+}
+
+function isSection(name: string): boolean {
+  return isRecord((configDefault as Record<string, unknown>)[name]);
 }

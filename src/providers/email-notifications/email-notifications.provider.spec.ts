@@ -21,8 +21,6 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  for (const method of ['debug', 'info', 'warn', 'log'] as const)
-    vi.spyOn(console, method).mockReturnValue();
   config = TestBed.inject(ConfigProvider);
   await config.load();
   emails = TestBed.inject(EmailNotificationsProvider);
@@ -62,7 +60,7 @@ it('tells the wallet service where to write about every wallet', async () => {
   profiles.createProfile();
   const create = (coin: 'btc' | 'bch') => profiles.createDefaultWallet(true, { coin });
   const wallets = [await create('btc'), await create('bch')];
-  profiles.toggleHideWalletFlag(wallets[0].id);
+  await profiles.toggleHideWalletFlag(wallets[0].id);
   const emailOf = async (wallet: Wallet) =>
     (await answerOf<Status>((done) => wallet.getStatus({}, done))).preferences.email;
   const expectEmail = (email: string) =>

@@ -2,14 +2,12 @@ import { Injectable, inject } from '@angular/core';
 import type { Config } from '../config/config-default';
 import { ConfigProvider } from '../config/config.provider';
 import { Logger } from '../logger/logger';
-import { ProfileProvider } from '../profile/profile.provider';
 import { WalletProvider } from '../wallet/wallet.provider';
 
 /** Keeps the address to which the wallet service writes about all wallets. */
 @Injectable({ providedIn: 'root' })
 export class EmailNotificationsProvider {
   private readonly config = inject(ConfigProvider);
-  private readonly profiles = inject(ProfileProvider);
   private readonly wallets = inject(WalletProvider);
 
   constructor() {
@@ -29,11 +27,8 @@ export class EmailNotificationsProvider {
     if (!email) return;
     const emailNotifications = { enabled, email: enabled ? email : null };
     this.config.set({ emailFor: null, emailNotifications });
-    setTimeout(() => {
-      const wallets = this.profiles.getWallets({ showHidden: true });
-      // A failure has been shown by then.
-      this.wallets.updateRemotePreferences(wallets).catch(() => undefined);
-    }, 1000);
+    // A failure is told, and made up for.
+    this.wallets.updateRemotePreferences().catch(() => undefined);
   }
 
   getEmailIfEnabled(config: Partial<Config> = this.config.get()): string | undefined {

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { maskLink } from '../../models/mask-link';
+import { linkSummary } from '../../models/link-summary';
 import { BrowserView } from '../../platform/browser-view/browser-view';
 import { DesktopShellProvider } from '../desktop-shell/desktop-shell.provider';
 import { Logger } from '../logger/logger';
@@ -43,6 +43,16 @@ export class ExternalLinkProvider {
     this.openBrowser(agreed, url);
   }
 
+  /** A phone shows the page above the app, if it can. */
+  async openAbove(url: string): Promise<void> {
+    try {
+      if (this.platform.isPhoneShell) return await this.browserView.open(url);
+    } catch (error) {
+      this.logger.error(error);
+    }
+    this.openBrowser(true, url);
+  }
+
   openBrowser(answer: boolean, url: string): void {
     this.muteDeepLinks();
     if (!answer) return;
@@ -61,7 +71,7 @@ export class ExternalLinkProvider {
     window.handleOpenURL = (url) => {
       // A phone may hold the timer for as long as its user is elsewhere, for example to log in.
       if (performance.now() - mutedAt >= MUTED_FOR) handler?.(url);
-      else this.logger.debug('Skip: ' + maskLink(url));
+      else this.logger.debug('Skip: ' + linkSummary(url));
     };
     const timer = window.setTimeout(() => {
       window.handleOpenURL = handler;

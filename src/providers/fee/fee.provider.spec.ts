@@ -13,7 +13,6 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   await TestBed.inject(TwcProvider).load();
   fees = TestBed.inject(FeeProvider);
 });
@@ -34,6 +33,9 @@ it('asks for the levels of a coin once a minute', async () => {
   expect(await fees.getFeeLevels('btc')).toEqual({ levels: first.levels, fromCache: true });
 
   vi.advanceTimersByTime(60_000);
+  expect((await fees.getFeeLevels('btc')).fromCache).toBeFalsy();
+  // The clock was ahead.
+  vi.setSystemTime(Date.now() - 3_600_000);
   expect((await fees.getFeeLevels('btc')).fromCache).toBeFalsy();
   expect((await fees.getFeeLevels('bch')).fromCache).toBeFalsy();
   expect((await fees.getFeeLevels('btc')).fromCache).toBeFalsy();

@@ -3,6 +3,7 @@ import type { CoinCode, FeeLevel, NetworkName } from 'wallet-client';
 import { translatable } from '../../models/translatable';
 import { ConfigProvider } from '../config/config.provider';
 import { Logger } from '../logger/logger';
+import { TimeProvider } from '../time/time.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
@@ -31,6 +32,7 @@ const CACHE_TIME_TS = 60_000;
 export class FeeProvider {
   private readonly config = inject(ConfigProvider);
   private readonly logger = inject(Logger);
+  private readonly time = inject(TimeProvider);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
   private cache?: { updateTs: number; coin: CoinCode; data: FeeLevels['levels'] };
@@ -72,7 +74,7 @@ export class FeeProvider {
 
   async getFeeLevels(coin: CoinCode = 'btc'): Promise<FeeLevels> {
     const { cache } = this;
-    if (cache?.coin === coin && cache.updateTs > Date.now() - CACHE_TIME_TS) {
+    if (cache?.coin === coin && this.time.isWithin(CACHE_TIME_TS, cache.updateTs)) {
       return { levels: cache.data, fromCache: true };
     }
     const levels = await this.fetchLevels(coin).catch((cause) => {

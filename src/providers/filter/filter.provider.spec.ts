@@ -17,6 +17,5 @@ it.each([
   ['', 0],
   [undefined, 0],
 ])('writes a fiat amount of %j as %j', (amount, text) => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   expect(TestBed.inject(FilterProvider).formatFiatAmount(amount)).toBe(text);
 });

@@ -8,7 +8,6 @@ describe('GAnalyticsProvider', () => {
 
   beforeEach(() => {
     vi.stubGlobal('fetch', request.mockClear());
-    vi.spyOn(console, 'log').mockReturnValue();
     env.analyticsService = 'https://example.org/';
   });
 

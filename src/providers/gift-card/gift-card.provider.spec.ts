@@ -2,6 +2,7 @@ import { type Observable, firstValueFrom, toArray } from 'rxjs';
 import { env } from '../../environments/environment';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import type { MemoryPersistence } from '../persistence/testing';
 import type { GiftCard } from './gift-card';
@@ -127,7 +128,7 @@ it('keeps the code of a card when the service fails', async () => {
   expect(await all(giftCards.updatePendingGiftCards([issued]))).toEqual([]);
   await services.fail({ path: '/gift-cards/redeem', status: 500 });
   await all(giftCards.updatePendingGiftCards([issued], true));
-  expect(await stored()).toEqual(['10 FAILURE 123']);
+  expect(await stored()).toEqual(['10 SUCCESS 123']);
   // An answer from before it was issued comes late.
   await giftCards.saveGiftCard({ ...card, status: 'PENDING' });
   expect(await stored()).toEqual(['10 PENDING 123']);
@@ -163,7 +164,7 @@ it('reads old records, and moves their keys', async () => {
   await persistence.setGiftCards('Tavrello', 'livenet', { old });
   expect(await giftCards.getActiveCards()).toMatchObject([{ currency: 'USD', accessKey: '12' }]);
   const { storage } = persistence as MemoryPersistence;
-  expect(await storage.get('giftCards-Tavrello-livenet')).toEqual({
+  expect(await storage.get(Keys.GIFT_CARDS('Tavrello', 'livenet'))).toEqual({
     old: { ...old, accessKey: undefined },
   });
   expect(await giftCards.getPurchasedCards('Tavrello')).toMatchObject([{ accessKey: '12' }]);
@@ -214,7 +215,7 @@ it('loses no card when it starts without any brand', async () => {
   await giftCards.getAvailableCards();
   await storedCatalogue();
   await persistence.removeGiftCardConfigCache('livenet');
-  await persistence.storage.remove('activeGiftCards-livenet');
+  await persistence.storage.remove(Keys.ACTIVE_GIFT_CARDS('livenet'));
   await services.fail({ path: '/gift-cards/cards', status: 500 });
   await device.restart();
   open();
@@ -228,7 +229,7 @@ it('loses no card when it starts without any brand', async () => {
 it('loses no card that is stored while it looks for the others', async () => {
   const card = await order(10);
   const persistence = device.get(PersistenceProvider) as MemoryPersistence;
-  await persistence.storage.remove('activeGiftCards-livenet');
+  await persistence.storage.remove(Keys.ACTIVE_GIFT_CARDS('livenet'));
   const brands = await giftCards.getPurchasedBrands();
   vi.spyOn(giftCards, 'getPurchasedBrands').mockImplementationOnce(async () => {
     await giftCards.saveGiftCard({ ...card, invoiceId: 'new' });

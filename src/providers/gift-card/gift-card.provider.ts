@@ -1,18 +1,23 @@
 import { Injectable, inject } from '@angular/core';
 import { type Observable, Subject, defer, from, mergeMap } from 'rxjs';
 import { env } from '../../environments/environment';
-import { type HttpError, requestRecord } from '../../platform/http/http';
+import { HttpError, requestRecord } from '../../platform/http/http';
 import { AnalyticsProvider } from '../analytics/analytics.provider';
 import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
+import { fetchInvoice } from '../invoice/invoice';
 import { InvoiceProvider } from '../invoice/invoice.provider';
+import { Logger } from '../logger/logger';
+import { Payments } from '../payments/payments.provider';
+import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { TimeProvider } from '../time/time.provider';
 import {
   appendFallbackImages,
   filterDisplayableConfig,
   getCardConfigFromApiConfigMap,
+  validStoredConfigs,
 } from './catalogue';
 import {
   type AvailableCardMap,
@@ -39,7 +44,10 @@ const PATIENCE = 2000;
 
 /** The gift cards that the payment service sells, and those that were bought. */
 @Injectable({ providedIn: 'root' })
-export class GiftCardProvider extends InvoiceProvider {
+export class GiftCardProvider {
+  /** Its own, which stays on the main network: links to invoices change that of the shared one. */
+  readonly invoices = new InvoiceProvider();
+
   /** Shown while the picture of a brand loads, and if it can't be loaded. */
   readonly fallbackIcon =
     'data:image/png;base64,iVBORw0KGgoAAAANSUhEUgAAAAEAAAAyCAQAAAA38nkBAAAADklEQVR42mP4/4Vh8CEAkN9hd1k1EYgAAAAASUVORK5CYII=';
@@ -49,9 +57,12 @@ export class GiftCardProvider extends InvoiceProvider {
   private readonly config = inject(ConfigProvider);
   private readonly homeIntegrations = inject(HomeIntegrationsProvider);
   private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  private readonly logger = inject(Logger);
+  private readonly payments = inject(Payments);
+  private readonly persistence = inject(PersistenceProvider);
   private readonly time = inject(TimeProvider);
 
-  private readonly store = new GiftCardStore(this.persistence, () => this.getNetwork());
+  private readonly store = new GiftCardStore(this.persistence, () => this.invoices.getNetwork());
   private readonly cardUpdatesSubject = new Subject<GiftCard>();
   /** Cards whose state has changed, once that is stored. */
   readonly cardUpdates$ = this.cardUpdatesSubject.asObservable();
@@ -62,7 +73,6 @@ export class GiftCardProvider extends InvoiceProvider {
   private availableCardMapPromise?: Promise<CardConfigMap>;
 
   constructor() {
-    super();
     this.logger.debug('GiftCardProvider initialized');
   }
 
@@ -70,7 +80,12 @@ export class GiftCardProvider extends InvoiceProvider {
 
   /** What is sold now, by display name. Fails if the catalogue can't be fetched. */
   getAvailableCards(): Promise<CardConfig[]> {
-    return (this.availableCardsPromise ??= this.fetchAvailableCards());
+    this.availableCardsPromise ??= this.fetchAvailableCards().catch((error) => {
+      // Whoever asks next may have a better connection.
+      this.availableCardsPromise = undefined;
+      throw error;
+    });
+    return this.availableCardsPromise;
   }
 
   /** What is sold now or was once sold, by display name. Never fails. */
@@ -78,7 +93,7 @@ export class GiftCardProvider extends InvoiceProvider {
     const cached = await this.getCachedApiCardConfig().catch(() => ({}));
     const available = await this.getCardsInTime(Object.keys(cached).length > 0);
     const names = new Set(available.map(({ name }) => name));
-    const others = Object.values<StoredCardConfig>(cached)
+    const others = validStoredConfigs(cached)
       .filter(({ name }) => !names.has(name))
       .map((card) => appendFallbackImages(card, env.paymentService))
       .map((card) => ({ ...card, displayName: card.displayName || card.brand || card.name }));
@@ -87,11 +102,13 @@ export class GiftCardProvider extends InvoiceProvider {
 
   /** None if the catalogue can't be fetched, or takes long while others are `known`. */
   private async getCardsInTime(known: boolean): Promise<CardConfig[]> {
+    // Every wallet that is opened asks for the pictures of its payments.
+    if (!this.app.info._enabledExtensions.giftcards) return [];
     const cards = this.getAvailableCards().catch(() => []);
     if (!known) return cards;
     const silence = new Promise<undefined>((resolve) => setTimeout(resolve, PATIENCE));
     const inTime = await Promise.race([cards, silence]);
-    // It may still bring new brands.
+    // A catalogue that comes late may still bring new brands.
     if (!inTime) void cards.then(() => (this.availableCardMapPromise = undefined));
     return inTime ?? [];
   }
@@ -133,7 +150,7 @@ export class GiftCardProvider extends InvoiceProvider {
   private async fetchAvailableCardMap(): Promise<AvailableCardMap> {
     const availableCardMap = (await requestRecord({
       method: 'GET',
-      url: `${this.getApiPath()}/cards`,
+      url: `${this.invoices.getApiPath()}/cards`,
       headers: { 'x-quenro-version': this.app.info.version },
     })) as AvailableCardMap;
     // The next start keeps the older one if it fails.
@@ -148,7 +165,7 @@ export class GiftCardProvider extends InvoiceProvider {
     const fresh = Object.fromEntries(configs.map((card) => [card.name, card]));
     const changed = { ...stored, ...fresh };
     if (stored && JSON.stringify(changed) === JSON.stringify(stored)) return;
-    await this.persistence.setGiftCardConfigCache(this.getNetwork(), changed);
+    await this.persistence.setGiftCardConfigCache(this.invoices.getNetwork(), changed);
   }
 
   private getCachedApiCardConfig(): Promise<Record<string, StoredCardConfig>> {
@@ -157,7 +174,7 @@ export class GiftCardProvider extends InvoiceProvider {
   }
 
   private fetchCachedApiCardConfig(): Promise<Record<string, StoredCardConfig> | undefined> {
-    return this.persistence.getGiftCardConfigCache(this.getNetwork());
+    return this.persistence.getGiftCardConfigCache(this.invoices.getNetwork());
   }
 
   /** Offers the cards on the home screen and in the settings. */
@@ -171,7 +188,7 @@ export class GiftCardProvider extends InvoiceProvider {
   }
 
   logEvent(eventName: string, eventParams: EventParams): void {
-    if (this.getNetwork() === 'livenet') this.analytics.logEvent(eventName, eventParams);
+    if (this.invoices.getNetwork() === 'livenet') this.analytics.logEvent(eventName, eventParams);
   }
 
   /** Only for a brand with a discount that is shown. */
@@ -203,7 +220,7 @@ export class GiftCardProvider extends InvoiceProvider {
     }
   }
 
-  /** Asks for the code of a card that was paid. Gives "PENDING" if it must be waited for. */
+  /** Asks for the code of a card that was paid. Gives "PENDING" until the service has answered. */
   async createGiftCard(card: GiftCard): Promise<GiftCard> {
     const { name, uuid: clientId, invoiceId, accessKey } = card;
     const log = `${name} Gift Card Create/Update: `;
@@ -263,13 +280,16 @@ export class GiftCardProvider extends InvoiceProvider {
 
   /** A card that is never paid will never come. */
   private async checkInvoice(card: GiftCard): Promise<GiftCard> {
-    if (card.status !== 'PENDING') return card;
-    const { status } = await this.getQuenroInvoice(card.invoiceId);
-    return status === 'expired' || status === 'invalid' ? { ...card, status: 'expired' } : card;
+    if (card.status !== 'PENDING' || card.isPaid) return card;
+    const { status } = await fetchInvoice(this.invoices.getNetwork(), card.invoiceId);
+    if (status !== 'expired' && status !== 'invalid') return card;
+    const payment = await this.payments.endOfInvoice(card.invoiceId);
+    if (payment === 'not made') return { ...card, status: 'expired' };
+    return { ...card, isPaid: payment === 'made' };
   }
 
   private post(operation: 'pay' | 'redeem', data: object): Promise<object> {
-    const url = `${this.getApiPath()}/${operation}`;
+    const url = `${this.invoices.getApiPath()}/${operation}`;
     const headers = { 'Content-Type': 'application/json' };
     return requestRecord({ method: 'POST', url, headers, data });
   }
@@ -288,7 +308,7 @@ export class GiftCardProvider extends InvoiceProvider {
     return saved;
   }
 
-  /** Stores a card without a word. */
+  /** Stores a card, and tells nobody. */
   async saveCard(card: GiftCard, options?: { remove?: boolean }): Promise<void> {
     await this.store.save(card, options?.remove);
   }
@@ -372,9 +392,11 @@ function sortByDescendingDate(a: GiftCard, b: GiftCard): number {
   return b.date - a.date;
 }
 
-/** Whether the service says that a card isn't there yet. */
+/** Whether the card may come yet: the service says so, or nothing that makes sense. */
 function mustWait(error: unknown): boolean {
-  const { message } = Object((error as HttpError).error) as { message?: unknown };
+  const isRefusal = error instanceof HttpError && error.status >= 400 && error.status < 500;
+  if (!isRefusal) return true;
+  const { message } = Object(error.error) as { message?: unknown };
   return (
     message === 'Card creation delayed' ||
     message === 'Invoice is unpaid or payment has not confirmed' ||

@@ -103,6 +103,8 @@ export interface GiftCard {
   invoiceUrl: string;
   invoiceTime: number;
   status: GiftCardStatus;
+  /** The money has left the wallet: the card is kept, whatever becomes of its invoice. */
+  isPaid?: boolean;
   archived?: boolean;
   /** Secret, like the two below it: each is as good as money. */
   claimCode?: string;

@@ -1,7 +1,10 @@
 import { TestBed } from '@angular/core/testing';
+import { ConfigProvider } from '../config/config.provider';
 import { HomeIntegrationsProvider, IntegrationName } from './home-integrations.provider';
 
-it('keeps what the integrations tell of themselves', () => {
+it('keeps what the integrations tell of themselves', async () => {
+  const config = TestBed.inject(ConfigProvider);
+  await config.load();
   const integrations = TestBed.inject(HomeIntegrationsProvider);
   const register = (name: IntegrationName, title: string) =>
     integrations.register({ name, title, icon: '', show: true });
@@ -18,7 +21,8 @@ it('keeps what the integrations tell of themselves', () => {
 
   integrations.updateLink('coinbase', 'token');
   integrations.updateLink('shapeshift', 'token');
-  integrations.updateConfig('shapeshift', false);
+  integrations.showInHome('shapeshift', false);
+  expect(config.get().showIntegration).toMatchObject({ giftcards: true, shapeshift: false });
   expect(integrations.getAvailableExchange()).toEqual([integrations.get()[0]]);
   integrations.updateLink('coinbase', null);
   expect(integrations.getAvailableExchange()).toEqual([]);

@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { withSignalFields } from '../../models/signal-fields';
+import { ConfigProvider } from '../config/config.provider';
 import { Logger } from '../logger/logger';
 
 export type IntegrationName = 'giftcards' | 'debitcard' | 'coinbase' | 'shapeshift';
@@ -23,6 +24,7 @@ export interface ServiceInfo {
 /** The integrations that registered at start, as the build enables them. */
 @Injectable({ providedIn: 'root' })
 export class HomeIntegrationsProvider {
+  private readonly config = inject(ConfigProvider);
   private readonly logger = inject(Logger);
   private readonly services = signal<readonly ServiceInfo[]>([]);
   private readonly exchangeList: readonly IntegrationName[] = ['coinbase', 'shapeshift'];
@@ -53,6 +55,12 @@ export class HomeIntegrationsProvider {
   updateConfig(name: IntegrationName, show: unknown): void {
     const service = this.find(name);
     if (service) service.show = !!show;
+  }
+
+  /** Shows a service on the home screen or hides it there, also after a restart. */
+  showInHome(name: IntegrationName, show: boolean): void {
+    this.updateConfig(name, show);
+    this.config.set({ showIntegration: { [name]: show } });
   }
 
   shouldShowInHome(name: IntegrationName): boolean {

@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import type { CoinCode } from 'wallet-client';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
 import type { Wallet } from '../../models/wallet';
 import { ActionSheetProvider, MenuResult } from '../action-sheet/action-sheet.provider';
@@ -8,6 +9,7 @@ import { EventsProvider } from '../events/events.provider';
 import { ExternalLinkProvider } from '../external-link/external-link.provider';
 import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
 import { ProfileProvider } from '../profile/profile.provider';
+import type { WalletFilter } from '../profile/wallet-filter';
 import { TwcProvider } from '../twc/twc.provider';
 import { IncomingDataProvider, RedirParams } from './incoming-data.provider';
 
@@ -15,6 +17,7 @@ const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const BCH = 'qqyx49mu0kkn9ftfj6hje6g2wfer34yfnq5tahq3q6';
 /** The Bitcoin Cash address of the key behind `BTC`. */
 const BCH_OF_BTC = 'bitcoincash:qrvcdmgpk73zyfd8pmdl9wnuld36zh9n4gms8s0u59';
+const SEGWIT = 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4';
 const ETH = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
 const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
 const JOIN_CODE = 'Ab3'.repeat(25);
@@ -26,30 +29,35 @@ const SCAN: RedirParams = { activePage: 'ScanPage' };
 let led: unknown[];
 let closeMenu: (choice?: MenuResult) => void;
 let keyIds: string[];
+/** The user has wallets of these. */
+let coins: CoinCode[];
 const openLink = vi.fn();
+const setBusy = vi.fn<OnGoingProcessProvider['set']>();
 
 beforeEach(async () => {
-  for (const method of ['debug', 'info', 'warn', 'error', 'log'] as const) {
-    vi.spyOn(console, method).mockReturnValue();
-  }
+  vi.spyOn(console, 'error').mockReturnValue();
   led = [];
   keyIds = [];
+  coins = ['btc', 'bch', 'eth'];
   const createIncomingDataMenu = ({ data }: { data: MenuRequest }) => {
     led.push(data);
     return { present: vi.fn(), onDidDismiss: (callback: never) => (closeMenu = callback) };
   };
   const createInfoSheet = (type: string, { msg }: { msg: string }) => {
     led.push([type, msg]);
-    return { present: vi.fn() };
+    return { present: vi.fn(), onDidDismiss: vi.fn() };
   };
-  const getWallets = () => keyIds.map((keyId) => ({ credentials: { keyId } }) as Wallet);
+  const getWallets = ({ coin }: WalletFilter) =>
+    (coin ? coins.filter((owned) => owned === coin) : keyIds).map(
+      (keyId) => ({ credentials: { keyId } }) as Wallet,
+    );
   TestBed.configureTestingModule({
     providers: [
       { provide: ActionSheetProvider, useValue: { createIncomingDataMenu, createInfoSheet } },
       { provide: EmailNotificationsProvider, useValue: {} },
       { provide: ExternalLinkProvider, useValue: { open: openLink.mockReset() } },
       // The real one may still be opening when a test ends.
-      { provide: OnGoingProcessProvider, useValue: { set: vi.fn(), clear: vi.fn() } },
+      { provide: OnGoingProcessProvider, useValue: { set: setBusy, clear: vi.fn() } },
       { provide: ProfileProvider, useValue: { getWallets } },
     ],
   });
@@ -101,6 +109,20 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     confirm({ toAddress: ETH, coin: 'eth', amount: '1', description: '', requiredFeeRate: '20' }),
   ],
   [
+    `ethereum:pay-${ETH}@1?value=2.014e18&label=Shop`,
+    'Ethereum URI',
+    confirm({
+      ...{ toAddress: ETH, coin: 'eth', amount: '2014000000000000000', description: '' },
+      network: 'livenet',
+    }),
+  ],
+  [
+    `ethereum:${ETH}?amount=1.5`,
+    'Ethereum URI',
+    amount({ toAddress: ETH, coin: 'eth', showBalance: false }),
+  ],
+  [`ethereum:${ETH}@3?value=1`, undefined, undefined],
+  [
     `ethereum:${ETH}?gas=21000&amount=0`,
     'Ethereum URI',
     confirm({ toAddress: ETH, coin: 'eth', amount: '0', description: '' }),
@@ -119,7 +141,9 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     amount({ toAddress: BTC, coin: 'nvx', showBalance: true }),
     { coin: 'nvx' },
   ],
-  [`bitcoin:${BTC}`, 'Bitcoin URI', amount({ toAddress: BTC, coin: 'nvx' }), { coin: 'nvx' }],
+  // A link names its coin, whichever wallet is open
+  [`bitcoin:${BTC}`, 'Bitcoin URI', amount({ toAddress: BTC, coin: 'btc' }), { coin: 'nvx' }],
+  [`norvane:${BTC}`, 'Norvane URI', amount({ toAddress: BTC, coin: 'nvx' }), { coin: 'btc' }],
   [
     BTC,
     'Bitcoin Address',
@@ -163,13 +187,53 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
   ['2|words', 'Import Words', ['ImportWalletPage', { code: '2|words' }]],
   ['a1'.repeat(32), undefined, { type: 'text', data: 'a1'.repeat(32) }, SCAN],
   ['', undefined, undefined],
-])('leads "%s" to its place', (text, title, place, redirParams) => {
+  // Bitcoin Cash has no such addresses.
+  [`bitcoincash:${SEGWIT}`, undefined, { type: 'text', data: `bitcoincash:${SEGWIT}` }, SCAN],
+  [`bitcoincash:${SEGWIT}`, undefined, undefined],
+])('leads "%s" to its place', async (text, title, place, redirParams) => {
+  if (text.startsWith('norvane:')) coins = ['nvx'];
   const incomingData = TestBed.inject(IncomingDataProvider);
   const parsed = incomingData.parseData(text);
   expect(parsed?.title).toBe(title);
   expect(led).toEqual([]);
   expect(incomingData.redir(text, redirParams)).toBe(!!(title ?? place));
+  await new Promise((resolve) => setTimeout(resolve));
   expect(led).toEqual(place ? [place] : []);
+});
+
+it('answers the scanner whatever it reads', async () => {
+  const incomingData = TestBed.inject(IncomingDataProvider);
+  const schemes = ['', 'bitcoin:', 'bitcoincash:', 'bchtest:', 'norvane:', 'ethereum:', 'velk:'];
+  const bodies = [
+    BTC,
+    BCH,
+    SEGWIT,
+    ETH,
+    KEY,
+    JOIN_CODE,
+    '',
+    '//',
+    '%',
+    '\0\u202e',
+    '9'.repeat(5000),
+  ];
+  const queries = [
+    '',
+    '?amount=1e999',
+    '?amount=-1',
+    '?message=%E0%A4%A',
+    '?req-x=1',
+    '?__proto__=1',
+  ];
+  const texts = schemes.flatMap((scheme) =>
+    bodies.flatMap((body) => queries.map((query) => scheme + body + query)),
+  );
+  for (const text of texts) {
+    led = [];
+    const isKnown = incomingData.redir(text, SCAN);
+    if (!led.length) await new Promise((resolve) => setTimeout(resolve));
+    expect([isKnown, led.length]).toEqual([true, 1]);
+  }
 });
 
 it('asks for the key of a shared wallet when there are several', () => {
@@ -185,7 +249,7 @@ it('asks for the key of a shared wallet when there are several', () => {
   ]);
 });
 
-it('follows the choice from the menu when no scanner does', () => {
+it('follows the choice from the menu when no scanner does', async () => {
   const incomingData = TestBed.inject(IncomingDataProvider);
   const events = TestBed.inject(EventsProvider);
   incomingData.redir(KEY);
@@ -204,6 +268,7 @@ it('follows the choice from the menu when no scanner does', () => {
   const scanner = vi.fn();
   events.subscribe('finishIncomingDataMenuEvent', scanner);
   closeMenu({ redirTo: 'AmountPage', value: BTC });
+  await vi.waitFor(() => expect(scanner).toHaveBeenCalled());
   closeMenu();
   expect(scanner.mock.calls).toEqual([
     [{ redirTo: 'AmountPage', value: BTC, coin: 'btc' }],
@@ -217,7 +282,10 @@ describe('a payment request', () => {
   const details = { amount: 5000, toAddress: BTC, network: 'livenet', memo: 'Tea' };
   const request = vi.fn<typeof fetch>();
 
-  beforeEach(() => void vi.stubGlobal('fetch', request.mockReset()));
+  beforeEach(() => {
+    vi.stubGlobal('fetch', request.mockReset());
+    coins = ['btc', 'nvx', 'bch', 'eth'];
+  });
   afterEach(() => vi.unstubAllGlobals());
 
   function answer(body: unknown, status = 200): void {
@@ -256,7 +324,11 @@ describe('a payment request', () => {
 
   it('tells why it leads nowhere', async () => {
     answer(null);
-    expect(await follow('bitcoin:?r=a')).toBe('No wallets available');
+    expect(await follow('bitcoin:?r=a')).toMatchObject({ message: 'No wallets available' });
+    coins = ['nvx'];
+    answer(details);
+    const message = 'You have no Bitcoin wallet to pay this with.';
+    expect(await follow(`bitcoin:?r=${PAYMENT_URL}`)).toMatchObject({ message });
     answer({ message: 'Sold out' }, 400);
     expect(await follow('bitcoin:?r=a%')).toMatchObject({ message: 'Sold out' });
     answer({ message: 'No such invoice' }, 404);
@@ -272,17 +344,57 @@ describe('a payment request', () => {
     expect(await follow('bitcoin:?r=a')).toEqual(['default-error', 'Sold out']);
   });
 
+  it('opens no page after another text was followed', async () => {
+    const answers = ['Tea', 'Coffee'].map((memo) => {
+      let answer!: (response: Response) => void;
+      request.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+      return () => answer(new Response(JSON.stringify({ ...details, memo })));
+    });
+    const incomingData = TestBed.inject(IncomingDataProvider);
+    incomingData.redir(`bitcoin:?r=${PAYMENT_URL}`);
+    incomingData.redir(`bitcoin:?r=${PAYMENT_URL}`);
+    for (const answer of answers.reverse()) answer();
+    await vi.waitFor(() => expect(led).toMatchObject([['ConfirmPage', { description: 'Coffee' }]]));
+    request.mockRejectedValueOnce(new TypeError('No network'));
+    incomingData.redir(`bitcoin:?r=${PAYMENT_URL}`);
+    incomingData.redir(`bitcoin:${BTC}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    expect(led).toMatchObject([
+      ['ConfirmPage', {}],
+      ['AmountPage', {}],
+    ]);
+  });
+
+  it('may be given up', async () => {
+    const scanner = vi.fn();
+    TestBed.inject(EventsProvider).subscribe('finishIncomingDataMenuEvent', scanner);
+    request.mockImplementationOnce(
+      (_url, init) =>
+        new Promise((_resolve, reject) =>
+          init!.signal!.addEventListener('abort', () => reject(new Error('Aborted'))),
+        ),
+    );
+    TestBed.inject(IncomingDataProvider).redir(`bitcoin:?r=${PAYMENT_URL}`);
+    const [, leave] = setBusy.mock.lastCall!;
+    leave!();
+    await vi.waitFor(() => expect(scanner).toHaveBeenCalledWith({ redirTo: null, value: null }));
+    expect(led).toEqual([]);
+  });
+
   it('comes from an invoice once its coin is chosen', async () => {
-    const invoiceData = { id: 'aBc1' };
-    answer({ data: invoiceData });
+    const invoice = { id: 'aBc1', price: 5, currency: 'USD', expirationTime: 1_800_000_000_000 };
+    answer({ data: invoice });
     const link = 'http://www.test.localhost:3234/i/aBc1/../../gift-cards?v=1';
     const invoiceId = 'aBc1/../../gift-cards?v=1';
+    const invoiceData = expect.objectContaining(invoice) as object;
     expect(await follow(link)).toEqual(['ConfirmInvoicePage', { invoiceData, invoiceId }]);
     expect(request.mock.calls[0][0]).toBe(
       'http://test.localhost:3234/invoices/aBc1%2F..%2F..%2Fgift-cards?v=1',
     );
 
-    answer({ data: { buyerProvidedInfo: { selectedTransactionCurrency: 'BTC' } } });
+    answer({
+      data: { ...invoice, buyerProvidedInfo: { selectedTransactionCurrency: 'BTC' } },
+    });
     answer(details);
     expect(await follow(INVOICE)).toMatchObject(['ConfirmPage', { coin: 'btc', amount: 5000 }]);
     expect(request.mock.calls.slice(1).map(([url]) => url)).toEqual([

@@ -1,18 +1,24 @@
 import { Injectable, inject } from '@angular/core';
-import type { CoinCode, PayProDetails } from 'wallet-client';
+import type { CoinCode, NetworkName, PayProDetails } from 'wallet-client';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
+import { isCancelled } from '../../models/cancelled';
 import { translatable } from '../../models/translatable';
 import { ActionSheetProvider, MenuResult } from '../action-sheet/action-sheet.provider';
+import { AddressProvider } from '../address/address.provider';
+import { AppProvider } from '../app/app.provider';
+import { CoinChoiceProvider } from '../coin-choice/coin-choice.provider';
+import { ErrorSheetProvider } from '../error-sheet/error-sheet.provider';
 import { EventsProvider } from '../events/events.provider';
 import type { NextView } from '../events/topics';
 import { ExternalLinkProvider } from '../external-link/external-link.provider';
+import { InvoiceProvider } from '../invoice/invoice.provider';
 import { Logger } from '../logger/logger';
 import { PayproProvider } from '../paypro/paypro.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TranslateProvider } from '../translate/translate.provider';
-import { TwcErrorProvider } from '../twc-error/twc-error.provider';
-import { decode, getParameterByName, readEthereumUri, sanitizeUri } from './link-parameters';
-import { PAYPRO_LINK, TextRecognition, toBitcoinUri } from './text-recognition';
+import { TwcProvider } from '../twc/twc.provider';
+import { decode, getParameterByName, sanitizeUri } from './link-parameters';
+import { PAYPRO_LINK, type PaymentUri, TextRecognition } from './text-recognition';
 
 const TITLES = {
   ...translatable({
@@ -51,15 +57,16 @@ export interface RedirParams {
   amount?: number | string;
   showBalance?: boolean;
   fromHomeCard?: boolean;
-  /** Of the wallet that pays, as addresses of Norvane and Bitcoin look the same. */
+  /** Of the wallet that pays a bare address, as those of Norvane and Bitcoin look the same. */
   coin?: CoinCode;
 }
 
-interface PaymentUri {
-  address?: { toString(): string };
-  amount?: number;
-  message?: string;
-  r?: string;
+interface Payment {
+  toAddress: string;
+  description?: string;
+  coin: CoinCode;
+  requiredFeeRate?: string;
+  network?: NetworkName;
 }
 
 interface Kind {
@@ -69,115 +76,116 @@ interface Kind {
   handle: (text: string, redirParams?: RedirParams) => void;
 }
 
-const COIN_OF_SCHEME: Partial<Record<string, CoinCode>> = {
-  norvane: 'nvx',
-  bitcoincash: 'bch',
-  bchtest: 'bch',
-  ethereum: 'eth',
-};
-
 /** The one door for texts from outside: scanned, pasted, or opened as links. */
 @Injectable({ providedIn: 'root' })
-export class IncomingDataProvider extends TextRecognition {
-  private readonly errors = inject(TwcErrorProvider);
+export class IncomingDataProvider {
+  private readonly app = inject(AppProvider);
+  private readonly errorSheet = inject(ErrorSheetProvider);
+  private readonly addresses = inject(AddressProvider);
+  private readonly coinChoice = inject(CoinChoiceProvider);
   private readonly events = inject(EventsProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
+  private readonly invoices = inject(InvoiceProvider);
   private readonly logger = inject(Logger);
   private readonly payPro = inject(PayproProvider);
   private readonly profiles = inject(ProfileProvider);
   private readonly sheets = inject(ActionSheetProvider);
+  private readonly texts = inject(TextRecognition);
   private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
 
   /** The first that fits a text counts. */
   private readonly kinds: readonly Kind[] = [
     {
       type: 'InvoiceUri',
-      test: (text) => this.isValidQuenroInvoice(text),
-      handle: (text) => void this.handleQuenroInvoice(text),
+      test: (text) => this.texts.isValidQuenroInvoice(text),
+      handle: (text) => this.handleQuenroInvoice(text),
     },
     {
       type: 'PayPro',
-      test: (text) => this.isValidPayProNonBackwardsCompatible(text),
-      handle: (text) => this.handlePayProNonBackwardsCompatible(text),
+      test: (text) => this.texts.isValidPayProNonBackwardsCompatible(text),
+      handle: (text, redirParams) => this.handlePayProNonBackwardsCompatible(text, redirParams),
     },
     {
       type: 'NorvaneUri',
-      test: (text) => this.isValidNorvaneUri(text),
+      test: (text) => this.texts.isValidNorvaneUri(text),
       handle: (text, redirParams) => this.handleNorvaneUri(text, redirParams),
     },
     {
       type: 'BitcoinUri',
-      test: (text) => this.isValidBitcoinUri(text),
+      test: (text) => this.texts.isValidBitcoinUri(text),
       handle: (text, redirParams) => this.handleBitcoinUri(text, redirParams),
     },
     {
       type: 'BitcoinCashUri',
-      test: (text) => this.isValidBitcoinCashUri(text),
+      test: (text) => this.texts.isValidBitcoinCashUri(text),
       handle: (text, redirParams) => this.handleBitcoinCashUri(text, redirParams),
     },
     {
       type: 'EthereumUri',
-      test: (text) => this.isValidEthereumUri(text),
+      test: (text) => this.texts.isValidEthereumUri(text),
       handle: (text, redirParams) => this.handleEthereumUri(text, redirParams),
     },
     {
       type: 'BitcoinCashUri',
-      test: (text) => this.isValidBitcoinCashUriWithLegacyAddress(text),
+      test: (text) => this.texts.isValidBitcoinCashUriWithLegacyAddress(text),
       handle: (text) => this.handleBitcoinCashUriLegacyAddress(text),
     },
     {
       type: 'PlainUrl',
-      test: (text) => this.isValidPlainUrl(text),
+      test: (text) => this.texts.isValidPlainUrl(text),
       handle: (text) => this.handlePlainUrl(text),
     },
     {
       type: 'BitcoinAddress',
-      test: (text) => this.isValidBitcoinAddress(text),
+      test: (text) => this.texts.isValidBitcoinAddress(text),
       handle: (text, redirParams) => this.handlePlainAddress(text, 'btc', redirParams),
     },
     {
       type: 'BitcoinCashAddress',
-      test: (text) => this.isValidBitcoinCashAddress(text),
+      test: (text) => this.texts.isValidBitcoinCashAddress(text),
       handle: (text, redirParams) => this.handlePlainAddress(text, 'bch', redirParams),
     },
     {
       type: 'EthereumAddress',
-      test: (text) => this.isValidEthereumAddress(text),
+      test: (text) => this.texts.isValidEthereumAddress(text),
       handle: (text, redirParams) => this.handlePlainAddress(text, 'eth', redirParams),
     },
     {
       type: 'Coinbase',
-      test: (text) => this.isValidCoinbaseUri(text),
+      test: (text) => this.texts.isValidCoinbaseUri(text),
       handle: (text) => this.goToCoinbase(text),
     },
     {
-      test: (text) => this.isValidShapeshiftUri(text),
+      test: (text) => this.texts.isValidShapeshiftUri(text),
       handle: (text) => this.goToShapeshift(text),
     },
     {
       type: 'QuenroCard',
-      test: (text) => this.isValidQuenroCardUri(text),
+      test: (text) => this.texts.isValidQuenroCardUri(text),
       handle: (text, redirParams) => this.goToQuenroCard(text, redirParams),
     },
     {
       type: 'JoinWallet',
-      test: (text) => this.isValidJoinCode(text) || this.isValidJoinLegacyCode(text),
+      test: (text) => this.texts.isValidJoinCode(text) || this.texts.isValidJoinLegacyCode(text),
       handle: (text) => this.goToJoinWallet(text),
     },
     {
       type: 'PrivateKey',
-      test: (text) => this.isValidPrivateKey(text),
+      test: (text) => this.texts.isValidPrivateKey(text),
       handle: (text, redirParams) => this.handlePrivateKey(text, redirParams),
     },
     {
       type: 'ImportPrivateKey',
-      test: (text) => this.isValidImportPrivateKey(text),
+      test: (text) => this.texts.isValidImportPrivateKey(text),
       handle: (text) => this.goToImportByPrivateKey(text),
     },
   ];
 
+  /** The answer to the latest text, if that leads on. */
+  private awaited?: Promise<NextView>;
+
   constructor() {
-    super();
     this.logger.debug('IncomingDataProvider initialized');
   }
 
@@ -187,16 +195,26 @@ export class IncomingDataProvider extends TextRecognition {
    */
   redir(text: string, redirParams?: RedirParams): boolean {
     const kind = this.kinds.find(({ test }) => test(text));
-    if (kind) {
-      this.logger.debug('Incoming-data:', kind.type);
-      kind.handle(text, redirParams);
-    } else if (redirParams?.activePage === 'ScanPage') {
+    if (kind && this.follow(kind, text, redirParams)) return true;
+    if (redirParams?.activePage === 'ScanPage') {
       this.showMenu({ data: text, type: 'text' });
-    } else {
-      this.logger.warn('Incoming-data: Unknown information');
+      return true;
+    }
+    this.logger.warn('Incoming-data: Unknown information');
+    return false;
+  }
+
+  /** False for a text that can't be followed after all. The scanner waits for an answer to each. */
+  private follow({ type, handle }: Kind, text: string, redirParams?: RedirParams): boolean {
+    this.logger.debug('Incoming-data:', type);
+    this.awaited = undefined;
+    try {
+      handle(text, redirParams);
+      return true;
+    } catch (error) {
+      this.logger.error(error);
       return false;
     }
-    return true;
   }
 
   /** Tells what a text is, and does nothing with it. */
@@ -209,7 +227,7 @@ export class IncomingDataProvider extends TextRecognition {
 
   /** A scheme of no other coin counts as Bitcoin. */
   getCoinFromUri(text: string): CoinCode {
-    return COIN_OF_SCHEME[text.split(':')[0]] ?? 'btc';
+    return this.addresses.getCoinOfLink(text) ?? 'btc';
   }
 
   /** The address behind a link such as "bitcoin:?r=https%3A%2F%2Fexample.org". */
@@ -222,41 +240,54 @@ export class IncomingDataProvider extends TextRecognition {
     return this.payPro.getPayProDetails(this.getPayProUrl(text), this.getCoinFromUri(text), true);
   }
 
-  private handlePayProNonBackwardsCompatible(text: string): void {
-    void this.goToPayPro(this.getPayProUrl(text), this.getCoinFromUri(text));
+  private handlePayProNonBackwardsCompatible(text: string, redirParams?: RedirParams): void {
+    const coin = this.getCoinFromUri(text);
+    const isInWallet = redirParams?.coin === coin;
+    void this.goToAnswer(this.askMerchant(this.getPayProUrl(text), coin, isInWallet));
   }
 
-  private async handleQuenroInvoice(text: string): Promise<void> {
-    const invoiceId = this.invoices.idOfLink(text)!;
-    this.invoices.credentials.NETWORK = this.invoices.networkOfLink(text);
+  private handleQuenroInvoice(text: string): void {
+    void this.goToAnswer(this.askForInvoice(text));
+  }
+
+  /** Only what the latest text asked for may still open a page. */
+  private async goToAnswer(answer: Promise<NextView>): Promise<void> {
+    this.awaited = answer;
+    const isWanted = () => this.awaited === answer;
+    try {
+      const nextView = await answer;
+      if (isWanted()) this.goTo(nextView);
+    } catch (error) {
+      if (isCancelled(error)) this.finishIncomingData();
+      else if (isWanted()) this.fail(error);
+    }
+  }
+
+  private async askForInvoice(link: string): Promise<NextView> {
+    const invoiceId = this.invoices.idOfLink(link)!;
+    this.invoices.credentials.NETWORK = this.invoices.networkOfLink(link);
     this.invoices.setCredentials();
-    try {
-      const invoiceData = await this.invoices.getQuenroInvoice(invoiceId);
-      const coin = invoiceData.buyerProvidedInfo?.selectedTransactionCurrency;
-      if (coin) await this.goToPayPro(text, coin.toLowerCase() as CoinCode);
-      else this.goTo({ name: 'ConfirmInvoicePage', params: { invoiceData, invoiceId } });
-    } catch (error) {
-      this.fail(error);
-    }
+    const invoiceData = await this.invoices.getQuenroInvoice(invoiceId);
+    const coin = invoiceData.buyerProvidedInfo?.selectedTransactionCurrency;
+    if (coin) return this.askMerchant(link, coin.toLowerCase() as CoinCode);
+    return { name: 'ConfirmInvoicePage', params: { invoiceData, invoiceId } };
   }
 
-  private async goToPayPro(payProUrl: string, coin: CoinCode): Promise<void> {
-    try {
-      const details = await this.payPro.getPayProDetails(payProUrl, coin);
-      if (!details) {
-        this.fail(this.translate.instant('No wallets available'));
-        return;
-      }
-      const { amount, toAddress, memo, data, requiredFeeRate } = details;
-      const feeRate = coin === 'eth' ? requiredFeeRate : Math.ceil((requiredFeeRate ?? 0) * 1024);
-      const params = {
-        ...{ amount, toAddress, description: memo, data, paypro: details, coin, payProUrl },
-        requiredFeeRate: feeRate || undefined,
-      };
-      this.goTo({ name: 'ConfirmPage', params });
-    } catch (error) {
-      this.fail(error);
-    }
+  private async askMerchant(
+    payProUrl: string,
+    coin: CoinCode,
+    isInWallet = false,
+  ): Promise<NextView> {
+    const details = await this.payPro.getPayProDetails(payProUrl, coin);
+    if (!details) throw new Error(this.translate.instant('No wallets available'));
+    const { amount, toAddress, memo, data, requiredFeeRate } = details;
+    if (!isInWallet) await this.coinChoice.choose(toAddress, coin);
+    const feeRate = coin === 'eth' ? requiredFeeRate : Math.ceil((requiredFeeRate ?? 0) * 1024);
+    const params = {
+      ...{ amount, toAddress, description: memo, data, paypro: details, coin, payProUrl },
+      requiredFeeRate: feeRate || undefined,
+    };
+    return { name: 'ConfirmPage', params };
   }
 
   /** The scanner shows the error itself, and then goes on. */
@@ -266,41 +297,27 @@ export class IncomingDataProvider extends TextRecognition {
       this.events.publish('incomingDataError', error);
       return;
     }
-    const title = this.translate.instant('Error');
-    const msg = this.errors.msg(error);
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    void this.errorSheet.tell(error);
   }
 
   // Payments
 
   private handleNorvaneUri(text: string, redirParams?: RedirParams): void {
-    const { URI } = this.twc.getTavrinNorvane();
-    const uri = new URI(sanitizeUri(text));
-    // Links count 10^-8 coins, and the base unit of Norvane is 10^-7.
-    const amount = uri.amount && uri.amount / 10;
-    this.followPaymentUri({ ...uri, amount }, 'nvx', redirParams);
+    this.followPaymentUri(this.texts.readPaymentUri(text, 'nvx'), 'nvx', redirParams);
   }
 
   private handleBitcoinUri(text: string, redirParams?: RedirParams): void {
-    const { URI } = this.twc.getTavrin();
-    this.followPaymentUri(new URI(sanitizeUri(text)), 'btc', redirParams);
+    this.followPaymentUri(this.texts.readPaymentUri(text, 'btc'), 'btc', redirParams);
   }
 
   private handleBitcoinCashUri(text: string, redirParams?: RedirParams): void {
-    const { URI } = this.twc.getTavrinCash();
-    this.followPaymentUri(new URI(sanitizeUri(text)), 'bch', redirParams);
+    this.followPaymentUri(this.texts.readPaymentUri(text, 'bch'), 'bch', redirParams);
   }
 
   private handleBitcoinCashUriLegacyAddress(text: string): void {
-    const { URI } = this.twc.getTavrin();
-    const uri = new URI(toBitcoinUri(text));
-    if (!uri.address) {
-      this.logger.error('Could not parse Bitcoin Cash legacy address');
-      return;
-    }
-    const address = this.twc.getTavrinCash().Address.fromObject(uri.address.toObject());
-    this.logger.warn(`Legacy Bitcoin Address transalated to: ${address.toString()}`);
-    this.followPaymentUri({ ...uri, address }, 'bch');
+    const uri = this.texts.readLegacyCashUri(text);
+    this.logger.warn(`Legacy Bitcoin Address transalated to: ${String(uri.address)}`);
+    this.followPaymentUri(uri, 'bch');
   }
 
   private followPaymentUri(
@@ -309,46 +326,55 @@ export class IncomingDataProvider extends TextRecognition {
     redirParams?: RedirParams,
   ): void {
     const asked = amount || redirParams?.amount;
-    const payer = asked ? coin : (redirParams?.coin ?? coin);
-    if (r) void this.goToPayPro(r, coin);
-    else this.goSend(address?.toString() ?? '', asked, message, payer);
+    const payment = { toAddress: address?.toString() ?? '', description: message, coin };
+    const isInWallet = redirParams?.coin === coin;
+    void this.goToAnswer(
+      r ? this.askMerchant(r, coin, isInWallet) : this.followLink(payment, asked, isInWallet),
+    );
   }
 
   private handleEthereumUri(text: string, redirParams?: RedirParams): void {
-    const { address, amount, gasPrice } = readEthereumUri(sanitizeUri(text));
-    if (amount) this.goSend(address, amount, '', 'eth', gasPrice);
-    else this.handlePlainAddress(address, 'eth', redirParams);
+    const { address, amount, gasPrice, isMainnet } = this.twc.getCore().readEthereumUri(text);
+    const demands = {
+      requiredFeeRate: gasPrice,
+      network: isMainnet ? 'livenet' : undefined,
+    } as const;
+    if (amount) {
+      const payment = { toAddress: address, description: '', coin: 'eth', ...demands } as const;
+      void this.goToAnswer(this.followLink(payment, amount, redirParams?.coin === 'eth'));
+    } else this.handlePlainAddress(address, 'eth', redirParams);
   }
 
   private handlePlainAddress(address: string, coin: CoinCode, redirParams?: RedirParams): void {
     if (redirParams?.activePage === 'ScanPage') {
       const type = coin === 'eth' ? 'ethereumAddress' : 'bitcoinAddress';
       this.showMenu({ data: address, type, coin });
-    } else if (redirParams?.amount) {
-      this.goSend(address, redirParams.amount, '', coin);
     } else {
-      const showBalance = coin !== 'eth' || !!redirParams?.showBalance;
-      this.goToAmountPage(address, redirParams?.coin ?? coin, showBalance);
+      void this.goToAnswer(this.followAddress(address, redirParams));
     }
   }
 
-  private goToAmountPage(toAddress: string, coin: string, showBalance: boolean): void {
-    this.goTo({ name: 'AmountPage', params: { toAddress, coin, showBalance } });
-  }
-
-  private goSend(
-    toAddress: string,
+  /** A link names its coin, whichever wallet is open. */
+  private async followLink(
+    payment: Payment,
     amount: number | string | undefined,
-    description: string | undefined,
-    coin: CoinCode,
-    requiredFeeRate?: string,
-  ): void {
+    isInWallet: boolean,
+  ): Promise<NextView> {
+    if (!isInWallet) await this.coinChoice.choose(payment.toAddress, payment.coin);
+    if (amount) return { name: 'ConfirmPage', params: { ...payment, amount } };
+    return { name: 'AmountPage', params: payment };
+  }
+
+  private async followAddress(
+    toAddress: string,
+    { amount, coin: payer, showBalance }: RedirParams = {},
+  ): Promise<NextView> {
+    const coin = payer ?? (await this.coinChoice.choose(toAddress));
     if (amount) {
-      const params = { amount, toAddress, description, coin, requiredFeeRate };
-      this.goTo({ name: 'ConfirmPage', params });
-    } else {
-      this.goTo({ name: 'AmountPage', params: { toAddress, description, coin } });
+      return { name: 'ConfirmPage', params: { amount, toAddress, description: '', coin } };
     }
+    const params = { toAddress, coin, showBalance: coin !== 'eth' || !!showBalance };
+    return { name: 'AmountPage', params };
   }
 
   // Other pages
@@ -414,20 +440,35 @@ export class IncomingDataProvider extends TextRecognition {
   }
 
   finishIncomingData(menuResult?: MenuResult): void {
-    const { redirTo = null, value = null, coin = 'btc' } = menuResult ?? {};
+    const { redirTo = null, value = null } = menuResult ?? {};
+    if (redirTo === 'AmountPage' && value !== null) void this.chooseCoin(value);
+    else this.publishChoice(redirTo, value);
+  }
+
+  private async chooseCoin(address: string): Promise<void> {
+    try {
+      this.publishChoice('AmountPage', address, await this.coinChoice.choose(address));
+    } catch (error) {
+      if (isCancelled(error)) this.publishChoice(null, null);
+      else this.fail(error);
+    }
+  }
+
+  private publishChoice(
+    redirTo: MenuResult['redirTo'],
+    value: string | null,
+    coin?: CoinCode,
+  ): void {
     const isScanning = this.events.hasHandlers('finishIncomingDataMenuEvent');
-    this.events.publish('finishIncomingDataMenuEvent', {
-      ...{ redirTo, value },
-      ...(redirTo === 'AmountPage' && { coin }),
-    });
+    this.events.publish('finishIncomingDataMenuEvent', { redirTo, value, ...(coin && { coin }) });
     if (!isScanning && value !== null) this.followChoice(redirTo, value, coin);
   }
 
   /** For texts that came by a link or from the clipboard. The scanner does this for its own. */
-  private followChoice(redirTo: MenuResult['redirTo'], value: string, coin: string): void {
+  private followChoice(redirTo: MenuResult['redirTo'], value: string, coin?: CoinCode): void {
     switch (redirTo) {
       case 'AmountPage':
-        this.goToAmountPage(value, coin, false);
+        this.goTo({ name: 'AmountPage', params: { toAddress: value, coin, showBalance: false } });
         break;
       case 'AddressBookPage':
         this.goTo({ name: 'AddressbookAddPage', params: { addressbookEntry: value } });

@@ -17,18 +17,3 @@ export function decode(text: string): string {
     return text;
   }
 }
-
-/** What a payment link of Ethereum asks for. Numbers are in wei, as texts. */
-export function readEthereumUri(uri: string): {
-  address: string;
-  amount?: string;
-  gasPrice?: string;
-} {
-  const numberOf = (name: string) =>
-    new RegExp(`[?&](?:${name})=(\\d+(?:[,.]\\d+)?)`, 'i').exec(uri)?.[1];
-  return {
-    address: uri.replace(/^ethereum:\/*/i, '').replace(/[?&].*$/s, ''),
-    amount: numberOf('value|amount'),
-    gasPrice: numberOf('gasPrice'),
-  };
-}

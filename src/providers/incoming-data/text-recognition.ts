@@ -1,20 +1,31 @@
-import { inject } from '@angular/core';
+import { Injectable, inject } from '@angular/core';
+import type { CoinCode } from 'wallet-client';
+import { coinOfScheme, coins } from 'wallet-client/coins';
 import { AppProvider } from '../app/app.provider';
 import { InvoiceProvider } from '../invoice/invoice.provider';
 import { TwcProvider } from '../twc/twc.provider';
 import { sanitizeUri } from './link-parameters';
 
 /** In place of the address that old wallets ask for, a payment link may tell where to ask. */
-export const PAYPRO_LINK = /(?:norvane|bitcoin|bitcoincash|bchtest|ethereum)?:\?r=/;
+export const PAYPRO_LINK = new RegExp(`(?:${[...coinOfScheme.keys()].join('|')})?:\\?r=`);
 
+const CASH_SCHEME = new RegExp(`^(?:${coins.bch.livenet.scheme}|${coins.bch.testnet.scheme})(?=:)`);
 const INVITATION = /^[0-9A-HJ-NP-Za-km-z]{70,80}$/;
 const PRIVATE_KEY = /^[5KL][1-9A-HJ-NP-Za-km-z]{50,51}$/;
 
+export interface PaymentUri {
+  address?: { toString(): string };
+  amount?: number;
+  message?: string;
+  r?: string;
+}
+
 /** Tells what a text from outside may be. */
-export abstract class TextRecognition {
-  protected readonly app = inject(AppProvider);
-  protected readonly invoices = inject(InvoiceProvider);
-  protected readonly twc = inject(TwcProvider);
+@Injectable({ providedIn: 'root' })
+export class TextRecognition {
+  private readonly app = inject(AppProvider);
+  private readonly invoices = inject(InvoiceProvider);
+  private readonly twc = inject(TwcProvider);
 
   isValidQuenroInvoice(text: string): boolean {
     return this.invoices.idOfLink(text) !== undefined;
@@ -38,12 +49,16 @@ export abstract class TextRecognition {
   }
 
   isValidEthereumUri(text: string): boolean {
-    return this.twc.getCore().Validation.validateUri('ETH', sanitizeUri(text));
+    return this.twc.getCore().Validation.validateUri('ETH', text);
   }
 
-  /** Bitcoin's own links pass too. */
+  /** Bitcoin's own links pass too, but no addresses that Bitcoin Cash never had ("bc1..."). */
   isValidBitcoinCashUriWithLegacyAddress(text: string): boolean {
-    return this.isValidBitcoinUri(toBitcoinUri(text));
+    try {
+      return !!this.readLegacyCashUri(text).address;
+    } catch {
+      return false;
+    }
   }
 
   isValidPlainUrl(text: string): boolean {
@@ -97,6 +112,23 @@ export abstract class TextRecognition {
     return /^[123]\|/.test(text);
   }
 
+  /** With the amount in whole base units: links count 10^-8 coins. Throws on any other text. */
+  readPaymentUri(text: string, coin: Exclude<CoinCode, 'eth'>): PaymentUri {
+    const { URI } = this.twc.getTavrinOf(coin);
+    const { amount, ...uri }: PaymentUri = new URI(sanitizeUri(text));
+    const unitsOfLink = 10 ** (8 - coins[coin].unitDigits);
+    return { ...uri, amount: amount && Math.floor(amount / unitsOfLink) };
+  }
+
+  /** Early links of Bitcoin Cash hold addresses of Bitcoin. Throws on any other text. */
+  readLegacyCashUri(text: string) {
+    const { URI } = this.twc.getTavrin();
+    const uri = new URI(sanitizeUri(text).replace(CASH_SCHEME, coins.btc.livenet.scheme));
+    const address =
+      uri.address && this.twc.getTavrinCash().Address.fromObject(uri.address.toObject());
+    return { ...uri, address };
+  }
+
   private checkPrivateKey(text: string): boolean {
     if (!PRIVATE_KEY.test(text)) return false;
     const { PrivateKey } = this.twc.getTavrin();
@@ -106,9 +138,4 @@ export abstract class TextRecognition {
       return false;
     }
   }
-}
-
-/** Early links of Bitcoin Cash hold addresses of Bitcoin. */
-export function toBitcoinUri(text: string): string {
-  return sanitizeUri(text).replace(/^(?:bitcoincash|bchtest):/, 'bitcoin:');
 }

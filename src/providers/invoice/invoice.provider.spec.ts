@@ -6,7 +6,6 @@ let invoices: InvoiceProvider;
 let notified: string | undefined;
 
 beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   const getEmailIfEnabled = () => notified;
   TestBed.configureTestingModule({
     providers: [{ provide: EmailNotificationsProvider, useValue: { getEmailIfEnabled } }],

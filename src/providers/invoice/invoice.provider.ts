@@ -1,37 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import type { NetworkName } from 'wallet-client';
 import { env } from '../../environments/environment';
-import { type HttpError, requestRecord } from '../../platform/http/http';
+import type { HttpError } from '../../platform/http/http';
 import { EmailNotificationsProvider } from '../email-notifications/email-notifications.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { SaveFailureProvider } from '../save-failure/save-failure.provider';
+import { type Invoice, addressOfPaymentService, fetchInvoice, isWhole } from './invoice';
 
-/** By coin, in capitals. */
-type ByCoin<Value> = Partial<Record<string, Value>>;
-
-/** What a shop wants to be paid, as the payment service has it. */
-export interface Invoice {
-  id: string;
-  url: string;
-  status: 'new' | 'paid' | 'confirmed' | 'complete' | 'expired' | 'invalid';
-  /** In ms, like `expirationTime`. */
-  invoiceTime: number;
-  expirationTime: number;
-  /** In `currency`, which is a coin or money of the state. */
-  price: number;
-  currency: string;
-  itemDesc?: string;
-  /** Base units. */
-  paymentTotals: ByCoin<number>;
-  /** What the payment service adds for its own costs, in base units, and the fee that it asks for. */
-  minerFees?: ByCoin<{ totalFee?: number; satoshisPerByte?: number }>;
-  /** Links to the payment requests: `EIP681` for eth, `BIP73` for the other coins. */
-  paymentCodes?: ByCoin<{ BIP73?: string; EIP681?: string }>;
-  supportedTransactionCurrencies?: ByCoin<{ enabled: boolean }>;
-  /** The coin is there once the payer has chosen it on the invoice's page. */
-  buyerProvidedInfo?: { selectedTransactionCurrency?: string };
-}
+export type { Invoice };
 
 interface UserInfo {
   email?: string;
@@ -46,12 +23,12 @@ const EMAIL = new RegExp(`^${LOCAL_PART.source}@${DOMAIN.source}$`, 'i');
 /** The client of the payment service, which takes payments for shops. */
 @Injectable({ providedIn: 'root' })
 export class InvoiceProvider {
-  protected readonly emailNotifications = inject(EmailNotificationsProvider);
-  protected readonly logger = inject(Logger);
-  protected readonly persistence = inject(PersistenceProvider);
+  private readonly emailNotifications = inject(EmailNotificationsProvider);
+  private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
   private readonly saveFailure = inject(SaveFailureProvider);
 
-  /** Who changes the network calls `setCredentials` next. */
+  /** Where the service is. Whoever changes the network calls `setCredentials` next. */
   readonly credentials: { NETWORK: NetworkName; QUENRO_API_URL: string } = {
     NETWORK: 'livenet',
     QUENRO_API_URL: '',
@@ -68,8 +45,7 @@ export class InvoiceProvider {
 
   /** Lets the address of the service follow the network. */
   setCredentials(): void {
-    const subdomain = this.getNetwork() === 'testnet' ? 'test.' : '';
-    this.credentials.QUENRO_API_URL = `${SCHEME}//${subdomain}${HOST}`;
+    this.credentials.QUENRO_API_URL = addressOfPaymentService(this.getNetwork());
   }
 
   /** The id that a link to an invoice leads to, with the query behind it. Other texts have none. */
@@ -94,14 +70,11 @@ export class InvoiceProvider {
    * @param id may be followed by a query, as links to invoices are.
    */
   async getQuenroInvoice(id: string): Promise<Invoice> {
-    const [, name, query] = /^([^?]*)(.*)$/s.exec(id)!;
-    // Ids come from links of anyone, and must not lead to another part of the service.
-    const url = `${this.credentials.QUENRO_API_URL}/invoices/${encodeURIComponent(name)}${query}`;
     try {
-      const { data } = (await requestRecord({ method: 'GET', url })) as { data?: Invoice };
-      if (!data) throw new Error('The answer holds no invoice');
+      const invoice = await fetchInvoice(this.getNetwork(), id);
+      if (!isWhole(invoice)) throw new Error('The invoice is incomplete');
       this.logger.info('Quenro Get Invoice: SUCCESS');
-      return data;
+      return invoice;
     } catch (error) {
       const { message } = Object((error as HttpError).error) as { message?: string };
       this.logger.error('Quenro Get Invoice: ERROR ' + (message ?? ''));

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { Key } from 'wallet-client';
+import { DamageProvider } from '../damage/damage.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PopupProvider } from '../popup/popup.provider';
 import { TwcProvider } from '../twc/twc.provider';
@@ -14,7 +15,6 @@ describe('KeyProvider', () => {
   let titles: string[];
 
   beforeEach(async () => {
-    for (const method of ['debug', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
     answers = [];
     titles = [];
     const ask = (title: string) => {
@@ -31,17 +31,19 @@ describe('KeyProvider', () => {
 
   const stored = async () => (await persistence.getKeys<Key[]>())?.map(({ id }) => id);
 
-  it('keeps keys in order, one with a new password in its old place', async () => {
+  it('keeps keys in order, each as it came first, until it gets another password', async () => {
     const [a, b, c] = [createKey(), createKey(), createKey()];
     await Promise.all([keys.addKey(a), keys.addKey(b), keys.addKeys([a, c])]);
-    b.encrypt('secret');
-    await keys.addKey(b);
-    expect(keys.isPrivKeyEncrypted(b.id)).toBe(true);
+    const { mnemonic, ...bare } = a.toObj();
+    await keys.addKey(bare);
+    expect(keys.get(a.id).mnemonic).toBe(mnemonic);
+    answers = ['secret', 'secret'];
+    await keys.encrypt(b.id);
     expect(await stored()).toEqual([a.id, b.id, c.id]);
 
     await keys.removeKey('read-only');
     await keys.removeKey(a.id);
-    await expect(keys.removeKey(a.id)).rejects.toThrow(`No matches for key id: ${a.id}`);
+    await expect(keys.removeKey(a.id)).rejects.toThrow(/^No matches for key id$/);
     await keys.load();
     expect(keys.keys.map(({ id }) => id)).toEqual([b.id, c.id]);
     expect(keys.get(b.id, 'secret').mnemonic).toBeDefined();
@@ -54,16 +56,42 @@ describe('KeyProvider', () => {
     await expect(keys.addKey(key)).rejects.toThrow('full');
     await keys.storeKeysIfDirty();
     expect(await stored()).toEqual([key.id]);
+
+    vi.spyOn(persistence, 'setKeys').mockRejectedValueOnce(new Error('full'));
+    answers = ['secret', 'secret'];
+    await expect(keys.encrypt(key.id)).rejects.toThrow('full');
+    expect(keys.isPrivKeyEncrypted(key.id)).toBe(false);
   });
 
-  it('reads what earlier versions stored, and tells nothing of what it cannot read', async () => {
+  it('counts no keys as stored that do not read back', async () => {
+    vi.spyOn(persistence, 'setKeys').mockResolvedValueOnce();
+    const key = createKey();
+    await expect(keys.addKey(key)).rejects.toThrow('not kept as they were written');
+    await keys.storeKeysIfDirty();
+    expect(await stored()).toEqual([key.id]);
+  });
+
+  it('reads what earlier versions stored', async () => {
     const key = createKey();
     await persistence.setKeys(JSON.stringify(JSON.stringify([key.toObj()])));
     await keys.load();
     expect(keys.getKey(key.id)?.mnemonic).toBe(key.mnemonic);
+  });
 
-    await persistence.setKeys(`[{"mnemonic":"${key.mnemonic}`);
-    await expect(keys.load()).rejects.toThrow(/^Could not parse the stored keys$/);
+  it('loads all keys but a damaged one, which stays until it comes back or is removed', async () => {
+    const error = vi.spyOn(console, 'error').mockReturnValue();
+    const [whole, lost, other] = [createKey(), createKey(), createKey()].map((key) => key.toObj());
+    const [damagedLost, damagedOther] = [lost, other].map((key) => ({ ...key, xPrivKey: 5 }));
+    await persistence.setKeys([null, damagedLost, whole, damagedOther]);
+    await keys.load();
+    expect(keys.keys.map(({ id }) => id)).toEqual([whole.id]);
+    expect(TestBed.inject(DamageProvider).titles()).toEqual(['Keys']);
+    expect(JSON.stringify(error.mock.calls)).not.toContain(lost.mnemonic);
+
+    await keys.addKey(lost);
+    expect(await persistence.getKeys()).toEqual([whole, lost, damagedOther]);
+    await keys.removeKey(other.id);
+    expect(await stored()).toEqual([whole.id, lost.id]);
   });
 
   it.each([
@@ -107,18 +135,37 @@ describe('KeyProvider', () => {
     ['cancelled for good', ['', true], false],
   ])('offers a new key a password: %s', async (_case, given, isEncrypted) => {
     const key = createKey();
+    await keys.addKey(key);
     answers = [true, ...given];
     await keys.askToEncryptKey(key);
     expect(answers).toEqual([]);
-    expect(key.isPrivKeyEncrypted()).toBe(isEncrypted);
+    expect(keys.isPrivKeyEncrypted(key.id)).toBe(isEncrypted);
+  });
+
+  it.each([
+    ['old', 'kept', [true]],
+    ['old', 'kept, as the user gives up', [false, null]],
+    ['new', 'replaced', [false, 'new', 'new']],
+  ])('has the password "%s" after it was %s', async (password, _case, given) => {
+    const key = createKey();
+    const locked = TestBed.inject(TwcProvider).getKey().fromObj(key);
+    locked.encrypt('old');
+    await keys.addKey(locked);
+    answers = [...given];
+    await keys.askToEncryptKey(key);
+    expect(answers).toEqual([]);
+    await keys.load();
+    expect(keys.isPrivKeyEncrypted(key.id)).toBe(true);
+    expect(keys.get(key.id, password).mnemonic).toBe(key.mnemonic);
   });
 
   it('asks again whether to go without a password', async () => {
     const key = createKey();
+    await keys.addKey(key);
     answers = [false, false, 'a', 'a'];
     await keys.askToEncryptKey(key);
     expect(titles[1]).toBe('Are you sure?');
-    expect(key.isPrivKeyEncrypted()).toBe(true);
+    expect(keys.isPrivKeyEncrypted(key.id)).toBe(true);
   });
 
   it('asks and signs nothing without a key', async () => {

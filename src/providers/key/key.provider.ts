@@ -1,7 +1,9 @@
 import { Injectable, inject, signal } from '@angular/core';
 import type { Key, KeyRecord, KeySecrets, Txp } from 'wallet-client';
 import { READ_ONLY } from '../../models/wallet';
+import { DamageProvider } from '../damage/damage.provider';
 import { Logger } from '../logger/logger';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PopupProvider } from '../popup/popup.provider';
 import { TranslateProvider } from '../translate/translate.provider';
@@ -10,6 +12,7 @@ import { TwcProvider } from '../twc/twc.provider';
 /** Keeps the keys of all wallets, and asks for the passwords that protect them. */
 @Injectable({ providedIn: 'root' })
 export class KeyProvider {
+  private readonly damage = inject(DamageProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
   private readonly popup = inject(PopupProvider);
@@ -17,7 +20,12 @@ export class KeyProvider {
   private readonly twc = inject(TwcProvider);
 
   private readonly list = signal<readonly Key[]>([]);
+  /** Records that this version can't read. They stay in the store, as another one may. */
+  private unreadable: readonly KeyRecord[] = [];
   private isDirty = false;
+  /** The latest write. */
+  private storing = Promise.resolve();
+  private writes = 0;
   private readonly asking = new Map<string, Promise<string>>();
 
   constructor() {
@@ -30,64 +38,87 @@ export class KeyProvider {
 
   /** Comes before everything else here, and before the profile. */
   async load(): Promise<void> {
-    const [stored] = await Promise.all([this.persistence.getKeys(), this.twc.load()]);
-    this.list.set(this.readList(stored).map((record) => this.twc.getKey().fromObj(record)));
+    const [stored = []] = await Promise.all([
+      this.persistence.getKeys<(KeyRecord | null)[]>(),
+      this.twc.load(),
+    ]);
+    const records = stored.filter((record) => record !== null);
+    const keys = records.map((record) => this.read(record));
+    this.list.set(keys.filter((key) => key !== undefined));
+    this.unreadable = records.filter((_, index) => !keys[index]);
+    if (this.unreadable.length) this.damage.note(Keys.KEYS.title!);
   }
 
-  /** Every change is stored by itself. This repeats a write that failed. */
-  async storeKeysIfDirty(): Promise<void> {
-    if (!this.isDirty) {
-      this.logger.debug('The keys have not been saved. Not dirty');
-      return;
-    }
-    // A change that comes while this one is written is written next.
-    this.isDirty = false;
+  private read(record: KeyRecord): Key | undefined {
     try {
-      await this.persistence.setKeys(this.keys.map((key) => key.toObj()));
+      return this.twc.getKey().fromObj(record);
+    } catch {
+      // Without the cause: the record holds secrets.
+      this.logger.error('A stored key is damaged');
+      return undefined;
+    }
+  }
+
+  /** Every change is stored by itself. This waits for that, and repeats a write that failed. */
+  async storeKeysIfDirty(): Promise<void> {
+    if (this.isDirty) this.storing = this.store();
+    else this.logger.debug('The keys have not been saved. Not dirty');
+    await this.storing;
+  }
+
+  private async store(): Promise<void> {
+    // A change that comes during this write is written next.
+    this.isDirty = false;
+    const write = ++this.writes;
+    const records = this.keys.map((key) => key.toObj());
+    const text = JSON.stringify([...records, ...this.unreadable]);
+    try {
+      await this.persistence.setKeys(text);
+      // Checked, as the other copies of these keys are deleted next.
+      const stored = await this.persistence.getKeys();
+      if (write === this.writes && JSON.stringify(stored) !== text) {
+        throw new Error('The keys were not kept as they were written');
+      }
     } catch (error) {
       this.isDirty = true;
       throw error;
     }
   }
 
-  /** Takes the place of the same key, so that it may come with another password or without one. */
-  async addKey(key?: Key | KeyRecord): Promise<void> {
-    if (!key) return;
-    const added = this.twc.getKey().fromObj(key);
-    const index = this.keys.findIndex((known) => this.twc.getKey().match(known, added));
-    this.change(index < 0 ? [...this.keys, added] : this.keys.with(index, added));
-    await this.storeKeysIfDirty();
+  addKey(key: Key | KeyRecord): Promise<void> {
+    return this.addKeys([key]);
   }
 
-  /** Leaves the keys that are there as they are. */
+  /** A key that is here already stays as it is: the other may have another password, or tell less. */
   async addKeys(keys: readonly (Key | KeyRecord)[]): Promise<void> {
     for (const key of keys) {
       if (this.keys.some((known) => this.twc.getKey().match(known, key))) {
-        this.logger.warn('Key already added');
+        this.logger.debug('Key already added');
       } else {
         this.change([...this.keys, this.twc.getKey().fromObj(key)]);
+        this.unreadable = this.unreadable.filter(({ id }) => id !== key.id);
       }
     }
     await this.storeKeysIfDirty();
   }
 
   async removeKey(keyId: string): Promise<void> {
-    this.logger.debug('Removing key:', keyId);
+    this.logger.debug('Removing a key');
     if (keyId === READ_ONLY) return;
-    const others = this.keys.filter((key) => key.id !== keyId);
-    if (others.length === this.keys.length) {
-      this.logger.warn('No matches for key id:', keyId);
-      throw new Error(`No matches for key id: ${keyId}`);
-    }
-    this.change(others);
+    if (!this.holds(keyId)) this.requireKey(keyId);
+    this.change(this.keys.filter((key) => key.id !== keyId));
+    this.unreadable = this.unreadable.filter(({ id }) => id !== keyId);
     await this.storeKeysIfDirty();
   }
 
-  /** The stored key itself: what is changed on it is stored with the next write. */
+  /** Also true for a key that can't be read. */
+  holds(keyId: string): boolean {
+    return [...this.keys, ...this.unreadable].some(({ id }) => id === keyId);
+  }
+
+  /** The stored key itself, not a copy. */
   getKey(keyId?: string): Key | undefined {
-    const key = this.keys.find(({ id }) => id === keyId);
-    if (!key) this.logger.debug('No matches for key id:', keyId);
-    return key;
+    return this.keys.find(({ id }) => id === keyId);
   }
 
   isPrivKeyEncrypted(keyId?: string): boolean {
@@ -123,12 +154,21 @@ export class KeyProvider {
     txp: Txp,
     password?: string,
   ): string[] | undefined {
-    if (keyId) return this.requireKey(keyId).sign(rootPath, txp, password);
+    return this.signer(keyId, rootPath, password)?.(txp);
+  }
+
+  /** Opens the key once for all that is signed together: each time takes the device a while. */
+  signer(
+    keyId: string | undefined,
+    rootPath: string,
+    password?: string,
+  ): ((txp: Txp) => string[]) | undefined {
+    if (keyId) return this.requireKey(keyId).signer(rootPath, password);
     this.logger.warn("Can't sign. No key provided");
     return undefined;
   }
 
-  /** Asks for a new password. Storing the key is left to the caller, by `addKey`. */
+  /** Asks for a new password, and stores the key under it. */
   async encrypt(keyId: string): Promise<void> {
     const message = this.translate.instant(
       'Your wallet key will be encrypted. The encrypt password cannot be recovered. Be sure to write it down.',
@@ -143,24 +183,50 @@ export class KeyProvider {
       message,
     );
     if (repeated !== password) throw new Error(this.translate.instant('Password mismatch'));
-    this.requireKey(keyId).encrypt(password);
-    this.redraw();
+    await this.lock(this.requireKey(keyId), password);
   }
 
-  /** Asks for the password and does without it from now on. Storing the key is left to the caller. */
+  /** Asks for the password, and stores the key without one. */
   async decrypt(keyId: string): Promise<void> {
     const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
     if (!password) throw new Error(this.translate.instant('No password'));
+    const key = this.twc.getKey().fromObj(this.requireKey(keyId));
     try {
-      this.requireKey(keyId).decrypt(password);
+      key.decrypt(password);
     } catch {
       throw new Error(this.translate.instant('Wrong password'));
     }
-    this.redraw();
+    await this.replace([key]);
   }
 
-  /** Offers a password for a key that is about to be stored. */
-  async askToEncryptKey(key: Key): Promise<void> {
+  /** Gives a phrase that was typed to keys that have none. Tells which got it. */
+  async addPhrase(key: Key, ids: readonly string[]): Promise<string[]> {
+    const lacking = ids.filter((id) => this.isDeletedSeed(id) && !this.isPrivKeyEncrypted(id));
+    if (!key.mnemonic || !lacking.length) return [];
+    await this.replace(lacking.map((id) => this.renewed(id, key)));
+    return lacking;
+  }
+
+  /** Whether a locked key can get the secrets of another one, and loses no phrase by that. */
+  canReplace(id: string, key: Key): boolean {
+    return !!key.xPrivKey && (!!key.mnemonic || this.isDeletedSeed(id));
+  }
+
+  /**
+   * Offers a password for a stored key whose secrets are at hand, as it was just made or typed. One that
+   * has a password keeps it unless the user sets a new one: the secrets prove the right to.
+   * @param ids are all under which the key is stored.
+   * @returns those that have got a new password, or the phrase that they lacked.
+   */
+  async askToEncryptKey(key: Key, ids: readonly string[] = [key.id]): Promise<readonly string[]> {
+    if (key.isPrivKeyEncrypted()) return [];
+    const locked = ids.filter((id) => this.isPrivKeyEncrypted(id) && this.canReplace(id, key));
+    const renewed = locked.length ? await this.askToReplacePassword(key, locked) : [];
+    if (this.getKey(key.id) && !this.isPrivKeyEncrypted(key.id)) await this.askToProtect(key);
+    return renewed;
+  }
+
+  private async askToProtect(key: Key): Promise<void> {
     const wantsPassword = await this.popup.showConfirm(
       this.translate.instant('Would you like to protect this wallet with a password?'),
       this.translate.instant(
@@ -173,8 +239,42 @@ export class KeyProvider {
     await this.encryptNewKey(key);
   }
 
-  /** Asks until the same password came twice, or until the user is sure to go without one. */
+  private async askToReplacePassword(key: Key, ids: readonly string[]): Promise<readonly string[]> {
+    const keepsIt = await this.popup.showConfirm(
+      this.translate.instant('This key already has a password on this device'),
+      this.translate.instant('You can set a new one without the old one.'),
+      this.translate.instant('Keep password'),
+      this.translate.instant('New password'),
+    );
+    if (keepsIt) return this.addLockedPhrase(key, ids);
+    const password = await this.askNewPassword();
+    if (!password) return [];
+    await this.lock(key, password, ids);
+    return ids;
+  }
+
+  private async addLockedPhrase(key: Key, ids: readonly string[]): Promise<string[]> {
+    const lacking = key.mnemonic ? ids.filter((id) => this.isDeletedSeed(id)) : [];
+    try {
+      for (const id of lacking) await this.lock(key, await this.askForKey(id), [id]);
+      return lacking;
+    } catch (error) {
+      this.logger.info('The phrase was not added:', error);
+      return [];
+    }
+  }
+
+  /** Asks until there is a password, or until the user is sure to go without one. */
   async encryptNewKey(key: Key): Promise<void> {
+    for (;;) {
+      const password = await this.askNewPassword();
+      if (password) return this.lock(key, password);
+      if (await this.showWarningNoEncrypt()) return;
+    }
+  }
+
+  /** Asks until the same password came twice. Gives none if the user gives up. */
+  private async askNewPassword(): Promise<string | undefined> {
     const message = this.translate.instant(
       'This password is only for this device, and it cannot be recovered. To avoid losing funds, write your password down.',
     );
@@ -183,15 +283,12 @@ export class KeyProvider {
         this.translate.instant('Enter a password to encrypt your wallet'),
         message,
       );
-      if (!password) {
-        if (await this.showWarningNoEncrypt()) return;
-        continue;
-      }
+      if (!password) return undefined;
       const repeated = await this.askPassword(
         this.translate.instant('Enter your encrypt password again to confirm'),
         message,
       );
-      if (repeated === password) return key.encrypt(password);
+      if (repeated === password) return password;
     }
   }
 
@@ -231,29 +328,48 @@ export class KeyProvider {
 
   private requireKey(keyId: string): Key {
     const key = this.getKey(keyId);
-    if (!key) throw new Error(`No matches for key id: ${keyId}`);
+    if (!key) throw new Error('No matches for key id');
     return key;
   }
 
-  /** Earlier versions stored the text of a list. */
-  private readList(stored: unknown): KeyRecord[] {
+  private async lock(key: Key, password: string, ids: readonly string[] = [key.id]): Promise<void> {
+    const locked = ids.map((id) => {
+      const known = this.requireKey(id);
+      // The typed key may come from a backup, whose phrase need not be that of the stored one.
+      const open = known.isPrivKeyEncrypted() ? this.renewed(id, key) : known;
+      const copy = this.twc.getKey().fromObj(open);
+      copy.encrypt(password);
+      return copy;
+    });
+    await this.replace(locked);
+  }
+
+  /** A stored key with the secrets of another one. */
+  private renewed(id: string, { mnemonic, xPrivKey, mnemonicHasPassphrase }: Key): Key {
+    const record = { ...this.requireKey(id).toObj(), mnemonic, xPrivKey, mnemonicHasPassphrase };
+    return this.twc.getKey().fromObj(record);
+  }
+
+  /**
+   * Puts changed keys in the place of those with the same ids: under another password or none, or
+   * with a phrase that they lacked.
+   */
+  private async replace(keys: readonly Key[]): Promise<void> {
+    const before = keys.map(({ id }) => this.requireKey(id));
+    const put = (keys: readonly Key[]) =>
+      this.change(this.keys.map((known) => keys.find(({ id }) => id === known.id) ?? known));
+    put(keys);
     try {
-      const list: unknown = typeof stored === 'string' ? JSON.parse(stored) : (stored ?? []);
-      if (Array.isArray(list)) return list as KeyRecord[];
-    } catch {
-      // Told below: the parser's message quotes the text, which holds secrets.
+      await this.storeKeysIfDirty();
+    } catch (error) {
+      // The user is told that it failed, and goes on with the password of before.
+      put(before);
+      throw error;
     }
-    this.logger.warn('Could not parse');
-    throw new Error('Could not parse the stored keys');
   }
 
   private change(keys: readonly Key[]): void {
     this.list.set(keys);
     this.isDirty = true;
-  }
-
-  /** Shows what was changed on a key itself. */
-  private redraw(): void {
-    this.list.set([...this.keys]);
   }
 }

@@ -31,7 +31,7 @@ export function readPo(text: string): Catalogue {
     if (keyword === 'msgstr' && !context) texts.set(english, value);
     previous = keyword;
   }
-  // The head of the file stands under an empty text.
+  // The head of the catalogue stands under an empty text.
   return Object.fromEntries([...texts].filter(([english, translated]) => english && translated));
 }
 

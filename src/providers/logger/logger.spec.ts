@@ -11,8 +11,7 @@ describe('Logger', () => {
   const messages = () => logger.get().map(({ msg }) => msg);
 
   beforeEach(() => {
-    for (const method of ['error', 'warn', 'info', 'debug', 'log'] as const)
-      vi.spyOn(console, method).mockReturnValue();
+    vi.spyOn(console, 'error').mockReturnValue();
     logger = TestBed.inject(Logger);
   });
 

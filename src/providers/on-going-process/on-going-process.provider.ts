@@ -61,17 +61,33 @@ export class OnGoingProcessProvider {
   private active: ProcessName[] = [];
   private paused: ProcessName[] = [];
   private overlay?: OpenOverlay;
+  /** Ends what the user is waiting for, if that can be ended. */
+  private readonly cancel = signal<(() => void) | undefined>(undefined);
 
   constructor() {
     this.logger.debug('OnGoingProcessProvider initialized');
   }
 
-  /** Shows the text of a process, in place of that of an earlier one. */
-  set(processName: ProcessName): void {
+  /**
+   * Shows the text of a process, in place of that of an earlier one.
+   * @param cancel lets the back button end it.
+   */
+  set(processName: ProcessName, cancel?: () => void): void {
     this.logger.debug('ongoingProcess active:', processName);
     this.active.push(processName);
     this.text.set(this.getProcessNames()[processName] ?? processName);
-    this.overlay ??= this.overlays.openLoading(this.text);
+    this.cancel.set(cancel);
+    this.overlay ??= this.open();
+  }
+
+  private open(): OpenOverlay {
+    const overlay = this.overlays.openLoading(this.text, () => !!this.cancel());
+    void overlay.closed.then(({ role }) => {
+      if (role !== 'back' || overlay !== this.overlay) return;
+      this.cancel()?.();
+      this.clear();
+    });
+    return overlay;
   }
 
   /** Ends the busy state, however many processes were set. */

@@ -14,17 +14,23 @@ export class PayproProvider {
     inject(Logger).debug('PayproProvider initialized');
   }
 
-  /** Gives nothing if the merchant doesn't take the coin. */
+  /**
+   * Gives nothing if the merchant doesn't take the coin. Fails with REQUEST_CANCELLED if the user has
+   * left the busy indicator by the back button.
+   */
   async getPayProDetails(
     paymentUrl: string,
     coin: CoinCode,
     disableLoader = false,
   ): Promise<PayProDetails | undefined> {
     const chain = coin.toUpperCase();
-    if (!disableLoader) this.onGoingProcess.set('fetchingPayPro');
+    const user = new AbortController();
+    if (!disableLoader) this.onGoingProcess.set('fetchingPayPro', () => user.abort());
     try {
-      const choice = { paymentUrl, chain, currency: chain };
+      const choice = { paymentUrl, chain, currency: chain, cancelled: user.signal };
       return await this.twc.getPayProV2().selectPaymentOption(choice);
+    } catch (error) {
+      throw user.signal.aborted ? new Error('REQUEST_CANCELLED', { cause: error }) : error;
     } finally {
       if (!disableLoader) this.onGoingProcess.clear();
     }

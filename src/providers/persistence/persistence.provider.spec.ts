@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import { isCredentialKey, Keys } from './keys';
+import { Keys, type StorageKey } from './keys';
 import { PersistenceProvider } from './persistence.provider';
 import { MemoryPersistence } from './testing';
 
@@ -18,8 +18,6 @@ describe('PersistenceProvider', () => {
   let texts: Map<string, string>;
 
   beforeEach(() => {
-    vi.spyOn(console, 'debug').mockReturnValue();
-    vi.spyOn(console, 'info').mockReturnValue();
     vi.useFakeTimers({ now: 1_600_000_000_999, toFake: ['Date'] });
     persistence = TestBed.inject(PersistenceProvider);
     texts = (persistence as MemoryPersistence).storage.texts;
@@ -62,9 +60,19 @@ describe('PersistenceProvider', () => {
   it('removes part of what it knows of a wallet', async () => {
     await persistence.setHideBalanceFlag('w', true);
     await persistence.setWalletOrder('w', 0);
-    persistence.removeAllWalletData('w');
-    await vi.waitFor(() => expect(texts.has('order-w')).toBe(false));
+    await persistence.removeAllWalletData('w');
+    expect(texts.has('order-w')).toBe(false);
     expect(await persistence.getHideBalanceFlag('w')).toBe(true);
+  });
+
+  it('keeps nothing of a deleted wallet that leads to it on the public chain', async () => {
+    await persistence.setLastKnownBalance('w', '1.5');
+    await persistence.setTxHistory('w', '[{"txid":"a"}]');
+    await persistence.setTxHistory('w', '[{"txid":"cut', 1);
+    await persistence.setTxHistory('w', '[{"txid":"b"}]', 2);
+    for (const txid of ['a', 'b', 'c']) await persistence.setTxConfirmNotification(txid, true);
+    void persistence.removeAllWalletData('w');
+    await vi.waitFor(() => expect([...texts.keys()]).toEqual(['dataKey', 'txConfirmNotif-c']));
   });
 
   it('keeps the accounts of a payment service, also when changes overlap', async () => {
@@ -91,17 +99,80 @@ describe('PersistenceProvider', () => {
   });
 });
 
-it.each([
-  [Keys.GIFT_CARDS('Mercado Livre', 'testnet'), 'MercadoLibreGiftCards-testnet', true],
-  [Keys.GIFT_CARDS('mercado livre', 'testnet'), 'giftCards-mercado livre-testnet', true],
-  [Keys.GIFT_CARD_CONFIG_CACHE('livenet'), 'giftCardConfigCache', false],
-  [Keys.GIFT_CARD_CONFIG_CACHE('testnet'), 'giftCardConfigCache-testnet', false],
-  [Keys.PROFILE_OLD, 'profileOld', true],
-  [Keys.COINBASE_REFRESH_TOKEN('livenet'), 'coinbaseRefreshToken-livenet', true],
-  [Keys.COINBASE_STATE('livenet'), 'coinbaseState-livenet', true],
-  [Keys.COINBASE_TXS('livenet'), 'coinbaseTxs-livenet', false],
-  [Keys.WALLET_GROUP_NAME('keys'), 'Key-keys', false],
-])('stores under "%s"', (key, text, isCredential) => {
-  expect(key).toBe(text);
-  expect(isCredentialKey(key)).toBe(isCredential);
+/** Released texts, by which stored records are found. */
+const SEALED = [
+  'config',
+  'appIdentity-livenet',
+  'profile',
+  'profileOld',
+  'keys',
+  'heard',
+  'standingOrders',
+  'openPayments',
+  'quenroAccounts-v2-livenet',
+  'giftCards-livenet-livenet',
+  'activeGiftCards-livenet',
+  'giftCardAccessKey-livenet',
+  'coinbaseToken-livenet',
+  'coinbaseRefreshToken-livenet',
+  'coinbaseState-livenet',
+  'shapeshiftToken-livenet',
+  'shapeshiftState-livenet',
+];
+const PLAIN = [
+  'ga:clientId',
+  'test',
+  'txsHistory-livenet.livenet',
+  'lastAddress-livenet',
+  'joiningKey-livenet',
+  'backup-livenet',
+  'walletGroupBackup-livenet',
+  'hideBalance-livenet',
+  'hideWallet-livenet',
+  'order-livenet',
+  'Key-livenet',
+  'balanceCache-livenet',
+  'txConfirmNotif-livenet',
+  'focusedWalletId',
+  'remotePrefStored',
+  'agreeDisclaimer',
+  'lockStatus',
+  'feedback',
+  'survey',
+  'ethLiveCard',
+  'emailLawCompliance',
+  'serverMessageDismissed-livenet',
+  'hiddenFeatures',
+  'initialTxCacheCleared_livenet',
+  'keyOnboarding',
+  'amazonUserInfo',
+  'addressbook-livenet',
+  'topCoinsCurrency',
+  'topCoinsCurrencyList',
+  'newsLastDate',
+  'CleanAndScanAddresses',
+  'lastCurrencyUsed',
+  'giftCardConfigCache',
+  'hideGiftCardDiscountItem',
+  'coinbaseTxs-livenet',
+  'shapeShift-livenet',
+];
+
+it('finds all that earlier versions stored, and seals what holds secrets', () => {
+  const keys = Object.values(Keys).map((key) =>
+    typeof key === 'function'
+      ? (key as (...ids: string[]) => StorageKey)('livenet', 'livenet')
+      : key,
+  );
+  const textsOf = (isSealed: boolean) =>
+    keys.filter((key) => key.isSealed === isSealed).map(({ text }) => text);
+  expect(textsOf(true)).toEqual(SEALED);
+  expect(textsOf(false)).toEqual(PLAIN);
 });
+
+it.each([
+  [Keys.GIFT_CARDS('Mercado Livre', 'testnet'), 'MercadoLibreGiftCards-testnet'],
+  [Keys.GIFT_CARDS('mercado livre', 'testnet'), 'giftCards-mercado livre-testnet'],
+  [Keys.GIFT_CARD_CONFIG_CACHE('testnet'), 'giftCardConfigCache-testnet'],
+  [Keys.TX_HISTORY('w'), 'txsHistory-w'],
+])('stores under "%s"', ({ text }, expected) => expect(text).toBe(expected));

@@ -1,12 +1,14 @@
 import { Injectable, inject } from '@angular/core';
 import { Turns } from '../../models/turns';
 import { PhoneKeyVault } from '../../platform/key-vault/phone-key-vault';
+import { DamageProvider } from '../damage/damage.provider';
 import { Logger } from '../logger/logger';
 import { PlatformProvider } from '../platform/platform.provider';
-import { Keys, Network } from './keys';
+import { Keys, Network, type StorageKey } from './keys';
 import { FileStorage } from './storage/file-storage';
 import { LocalStorage } from './storage/local-storage';
 import type { StorageBackend } from './storage/storage-backend';
+import { SucceedingStorage } from './storage/succeeding-storage';
 
 /** A stored false reads back as its text, which counts as true: compare with true. */
 export type StoredFlag = true | 'false';
@@ -16,6 +18,12 @@ export type StoredNumber = number | '0';
 
 /** A text of digits reads back as the number. */
 export type StoredText = string | number;
+
+/** With the path that leads the keys of its wallet to it. */
+export interface StoredAddress {
+  address: string;
+  path: string;
+}
 
 export interface KnownBalance {
   /** Seconds since 1970. */
@@ -57,6 +65,7 @@ export type QuenroAccounts = Record<string, QuenroAccount>;
 /** Keeps all that outlives a run. Every read gives a fresh copy. */
 @Injectable({ providedIn: 'root' })
 export class PersistenceProvider {
+  private readonly damage = inject(DamageProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
   private readonly quenroTurns = new Turns();
@@ -98,18 +107,18 @@ export class PersistenceProvider {
   }
 
   setGAClientId(clientId: string): Promise<void> {
-    return this.storage.set('ga:clientId', clientId);
+    return this.storage.set(Keys.GA_CLIENT_ID, clientId);
   }
 
   getGAClientId(): Promise<string | undefined> {
-    return this.read('ga:clientId');
+    return this.read(Keys.GA_CLIENT_ID);
   }
 
   /** Finds out whether the store has room for 50 MB. */
   checkQuota(): void {
     const block = '12345678901234567890123456789012345678901234567890';
     this.storage
-      .set('test', block.repeat(1024 * 1024))
+      .set(Keys.QUOTA_TEST, block.repeat(1024 * 1024))
       .catch((error) => this.logger.error('CheckQuota Return:', error));
   }
 
@@ -146,6 +155,27 @@ export class PersistenceProvider {
     return this.read<T>(Keys.KEYS);
   }
 
+  /** What an earlier version, to which someone went back, has stored beside the profile and the keys. */
+  async getEarlierWallets(): Promise<{ profile?: unknown; keys?: unknown } | undefined> {
+    const { storage } = this;
+    if (!(storage instanceof SucceedingStorage)) return undefined;
+    const [profile, keys] = await Promise.all([
+      storage.getEarlier(Keys.PROFILE),
+      storage.getEarlier(Keys.KEYS),
+    ]);
+    return profile || keys ? { profile, keys } : undefined;
+  }
+
+  /** @param areKeysSound whether all keys could be read. If not, a copy stays. */
+  async forgetEarlierWallets(areKeysSound: boolean): Promise<void> {
+    const { storage } = this;
+    if (!(storage instanceof SucceedingStorage)) return;
+    if (!areKeysSound) await storage.copyEarlier(Keys.KEYS);
+    // The keys go first: left without their profile, they would all be kept.
+    await storage.forgetEarlier(Keys.KEYS);
+    await storage.forgetEarlier(Keys.PROFILE);
+  }
+
   /** False if it could not be stored, which only the log tells: the history can be fetched again. */
   async setTxHistory(walletId: string, history: string, part = 0): Promise<boolean> {
     try {
@@ -170,11 +200,12 @@ export class PersistenceProvider {
     }
   }
 
-  storeLastAddress(walletId: string, address: string): Promise<void> {
+  storeLastAddress(walletId: string, address: StoredAddress): Promise<void> {
     return this.storage.set(Keys.LAST_ADDRESS(walletId), address);
   }
 
-  getLastAddress(walletId: string): Promise<string | undefined> {
+  /** Earlier versions stored the bare address. */
+  getLastAddress(walletId: string): Promise<StoredAddress | string | undefined> {
     return this.read(Keys.LAST_ADDRESS(walletId));
   }
 
@@ -193,6 +224,15 @@ export class PersistenceProvider {
 
   removeJoiningKey(walletId: string): Promise<void> {
     return this.storage.remove(Keys.JOINING_KEY(walletId));
+  }
+
+  /** The payments of which this device doesn't know yet how they ended. */
+  setOpenPayments(payments: unknown): Promise<void> {
+    return this.storage.set(Keys.OPEN_PAYMENTS, payments);
+  }
+
+  getOpenPayments<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.OPEN_PAYMENTS);
   }
 
   setBackupFlag(walletId: string): Promise<void> {
@@ -275,6 +315,24 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.BALANCE_CACHE(id));
   }
 
+  /** What the wallet service has heard, by matter. */
+  setHeard(heard: Record<string, string>): Promise<void> {
+    return this.storage.set(Keys.HEARD, heard);
+  }
+
+  getHeard(): Promise<Record<string, string> | undefined> {
+    return this.read(Keys.HEARD);
+  }
+
+  /** Orders with which the wallet service goes on until it is told to stop, by matter. */
+  setStandingOrders(orders: unknown): Promise<void> {
+    return this.storage.set(Keys.STANDING_ORDERS, orders);
+  }
+
+  getStandingOrders<T>(): Promise<T | undefined> {
+    return this.read<T>(Keys.STANDING_ORDERS);
+  }
+
   setTxConfirmNotification(txid: string, value: boolean): Promise<void> {
     return this.storage.set(Keys.TX_CONFIRM_NOTIF(txid), value);
   }
@@ -285,6 +343,15 @@ export class PersistenceProvider {
 
   removeTxConfirmNotification(txid: string): Promise<void> {
     return this.storage.remove(Keys.TX_CONFIRM_NOTIF(txid));
+  }
+
+  private async removeTxConfirmNotifications(walletId: string): Promise<void> {
+    for (let part = 0; ; part++) {
+      const entries = await this.getTxHistory<({ txid: string } | null)[]>(walletId, part);
+      if (!entries) return;
+      if (!Array.isArray(entries)) continue;
+      for (const entry of entries) if (entry) await this.removeTxConfirmNotification(entry.txid);
+    }
   }
 
   storeFocusedWalletId(walletId = ''): Promise<void> {
@@ -311,16 +378,17 @@ export class PersistenceProvider {
     return this.read(Keys.AGREE_DISCLAIMER);
   }
 
-  setLockStatus(status: string): Promise<void> {
-    return this.storage.set('lockStatus', status);
+  /** How many PINs were typed in vain, or that no more may be typed for now. */
+  setLockStatus(status: number | 'locked'): Promise<void> {
+    return this.storage.set(Keys.LOCK_STATUS, status);
   }
 
-  getLockStatus(): Promise<string | undefined> {
-    return this.read('lockStatus');
+  getLockStatus(): Promise<number | 'locked' | undefined> {
+    return this.read(Keys.LOCK_STATUS);
   }
 
   removeLockStatus(): Promise<void> {
-    return this.storage.remove('lockStatus');
+    return this.storage.remove(Keys.LOCK_STATUS);
   }
 
   setFeedbackInfo(info: FeedbackInfo): Promise<void> {
@@ -348,15 +416,15 @@ export class PersistenceProvider {
   }
 
   setEmailLawCompliance(answer: 'accepted' | 'rejected'): Promise<void> {
-    return this.storage.set('emailLawCompliance', answer);
+    return this.storage.set(Keys.EMAIL_LAW_COMPLIANCE, answer);
   }
 
   getEmailLawCompliance(): Promise<'accepted' | 'rejected' | undefined> {
-    return this.read('emailLawCompliance');
+    return this.read(Keys.EMAIL_LAW_COMPLIANCE);
   }
 
   removeEmailLawCompliance(): Promise<void> {
-    return this.storage.remove('emailLawCompliance');
+    return this.storage.remove(Keys.EMAIL_LAW_COMPLIANCE);
   }
 
   setServerMessageDismissed(messageId: string): Promise<void> {
@@ -373,23 +441,23 @@ export class PersistenceProvider {
 
   setHiddenFeaturesFlag(value: string): Promise<void> {
     this.logger.debug('Hidden features:', value);
-    return this.storage.set('hiddenFeatures', value);
+    return this.storage.set(Keys.HIDDEN_FEATURES, value);
   }
 
   getHiddenFeaturesFlag(): Promise<string | undefined> {
-    return this.read('hiddenFeatures');
+    return this.read(Keys.HIDDEN_FEATURES);
   }
 
   removeHiddenFeaturesFlag(): Promise<void> {
-    return this.storage.remove('hiddenFeatures');
+    return this.storage.remove(Keys.HIDDEN_FEATURES);
   }
 
   setInitialTxCacheCleared(walletId: string, value: boolean): Promise<void> {
-    return this.storage.set(`initialTxCacheCleared_${walletId}`, value);
+    return this.storage.set(Keys.INITIAL_TX_CACHE_CLEARED(walletId), value);
   }
 
   getInitialTxCacheCleared(walletId: string): Promise<StoredFlag | undefined> {
-    return this.read(`initialTxCacheCleared_${walletId}`);
+    return this.read(Keys.INITIAL_TX_CACHE_CLEARED(walletId));
   }
 
   setKeyOnboardingFlag(): Promise<void> {
@@ -425,27 +493,27 @@ export class PersistenceProvider {
   }
 
   setLastTopCoinsCurrencyUsed(currency: Currency): Promise<void> {
-    return this.storage.set('topCoinsCurrency', currency);
+    return this.storage.set(Keys.TOP_COINS_CURRENCY, currency);
   }
 
   getLastTopCoinsCurrencyUsed(): Promise<Currency | undefined> {
-    return this.read('topCoinsCurrency');
+    return this.read(Keys.TOP_COINS_CURRENCY);
   }
 
   setLastTopCoinsCurrencyList(currencies: Currency[]): Promise<void> {
-    return this.storage.set('topCoinsCurrencyList', currencies);
+    return this.storage.set(Keys.TOP_COINS_CURRENCY_LIST, currencies);
   }
 
   getLastTopCoinsCurrencyList(): Promise<Currency[] | undefined> {
-    return this.read('topCoinsCurrencyList');
+    return this.read(Keys.TOP_COINS_CURRENCY_LIST);
   }
 
   setNewsLastDate(date: Date | string): Promise<void> {
-    return this.storage.set('newsLastDate', date);
+    return this.storage.set(Keys.NEWS_LAST_DATE, date);
   }
 
   getNewsLastDate(): Promise<string | undefined> {
-    return this.read('newsLastDate');
+    return this.read(Keys.NEWS_LAST_DATE);
   }
 
   setCleanAndScanAddresses(walletId: string): Promise<void> {
@@ -590,7 +658,7 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.COINBASE_REFRESH_TOKEN(network));
   }
 
-  /** Of the login that is under way. */
+  /** The state of the login that is under way. */
   setCoinbaseState(network: Network, state: string): Promise<void> {
     return this.storage.set(Keys.COINBASE_STATE(network), state);
   }
@@ -640,35 +708,46 @@ export class PersistenceProvider {
   }
 
   setShapeshift(network: Network, swaps: unknown): Promise<void> {
-    return this.storage.set(`shapeShift-${network}`, swaps);
+    return this.storage.set(Keys.SHAPESHIFT(network), swaps);
   }
 
   getShapeshift<T>(network: Network): Promise<T | undefined> {
-    return this.read<T>(`shapeShift-${network}`);
+    return this.read<T>(Keys.SHAPESHIFT(network));
   }
 
   removeShapeshift(network: Network): Promise<void> {
-    return this.storage.remove(`shapeShift-${network}`);
+    return this.storage.remove(Keys.SHAPESHIFT(network));
   }
 
-  /** Does not wait for the removals, and doesn't mind if one fails. */
-  removeAllWalletData(walletId: string): void {
-    void Promise.allSettled([
+  async removeAllWalletData(walletId: string): Promise<void> {
+    await Promise.all([
       this.clearLastAddress(walletId),
-      this.removeTxHistory(walletId),
+      this.removeLastKnownBalance(walletId),
+      // Only the history tells which transactions have notifications, so it goes last.
+      this.removeTxConfirmNotifications(walletId).then(() => this.removeTxHistory(walletId)),
       this.removeJoiningKey(walletId),
       this.clearBackupFlag(walletId),
       this.removeWalletOrder(walletId),
     ]);
   }
 
-  /** Does not wait for the removal, and doesn't mind if it fails. */
-  removeAllWalletGroupData(keyId: string): void {
-    void Promise.allSettled([this.clearBackupGroupFlag(keyId)]);
+  removeAllWalletGroupData(keyId: string): Promise<void> {
+    return this.clearBackupGroupFlag(keyId);
   }
 
-  private read<T>(key: string): Promise<T | undefined> {
-    return this.storage.get(key) as Promise<T | undefined>;
+  /**
+   * For a record that turns out to be damaged, in whole or in part: tells the user, and has its next
+   * write keep a copy.
+   */
+  noteDamage(key: StorageKey): void {
+    this.storage.noteDamage(key);
+    if (key.title) this.damage.note(key.title);
+  }
+
+  private async read<T>(key: StorageKey): Promise<T | undefined> {
+    const value = await this.storage.get(key);
+    if (key.title && this.storage.isDamaged(key)) this.damage.note(key.title);
+    return value as T | undefined;
   }
 
   /** One change at a time: each would else write back what it read before the other's. */

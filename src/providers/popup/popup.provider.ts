@@ -1,4 +1,4 @@
-import { Injectable, inject } from '@angular/core';
+import { type DestroyRef, Injectable, inject } from '@angular/core';
 import type { AlertOptions } from '@ionic/angular';
 import { Logger } from '../logger/logger';
 import { OverlayProvider } from '../overlay/overlay.provider';
@@ -30,18 +30,24 @@ export class PopupProvider {
     subTitle?: string | null,
     okText?: string | null,
   ): Promise<void> {
-    await this.ask(title, subTitle, { buttons: [this.okButton(okText)] });
+    await this.ask(title, subTitle, { buttons: [this.okButton(okText)] }).closed;
     this.logger.info('Ok clicked');
   }
 
+  /** @param page asks. The question closes with it, as if it was cancelled. */
   async showConfirm(
     title: string | null | undefined,
     message: string | null | undefined,
     okText?: string | null,
     cancelText?: string | null,
+    page?: DestroyRef,
   ): Promise<boolean> {
+    if (page?.destroyed) return false;
     const buttons = [this.cancelButton(cancelText), this.okButton(okText)];
-    const { role } = await this.ask(title, message, { buttons });
+    const question = this.ask(title, message, { buttons });
+    const release = page?.onDestroy(() => void question.dismiss());
+    const { role } = await question.closed;
+    release?.();
     const agreed = role === 'ok';
     this.logger.info(agreed ? 'Agree clicked' : 'Disagree clicked');
     return agreed;
@@ -63,7 +69,7 @@ export class PopupProvider {
       buttons: [this.cancelButton(cancelText), this.okButton(okText)],
       cssClass: opts.useDanger ? 'danger' : '',
       backdropDismiss: !!opts.enableBackdropDismiss,
-    });
+    }).closed;
     const answered = role === 'ok';
     this.logger.info(answered ? 'Saved clicked' : 'Cancel clicked');
     return answered ? data!.values.text : null;
@@ -77,7 +83,7 @@ export class PopupProvider {
       // A screen reader has nothing else to call it by.
       htmlAttributes: title ? {} : { 'aria-label': message },
       ...options,
-    }).closed;
+    });
   }
 
   private okButton(text?: string | null) {

@@ -7,9 +7,6 @@ let services: LocalServices;
 beforeAll(async () => {
   services = await LocalServices.start();
 });
-beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
 afterEach(() => {
   vi.useRealTimers();
 });
@@ -30,5 +27,6 @@ it.each(['btc', 'bch', 'nvx', 'eth'] as const)('agrees with the rates of %s', as
   const { rate } = await TestBed.inject(PriceProvider).getCurrentBitcoinPrice('EUR', coin);
   expect(rates.getRate('EUR', coin)! / rate).toBeCloseTo(1, 2);
   const historic = await rates.getHistoricFiatRate('EUR', coin, Date.now());
-  expect(historic!.rate! / rate).toBeCloseTo(1, 2);
+  // That of the full hour
+  expect(historic!.rate! / rate).toBeCloseTo(1, 1);
 });

@@ -1,6 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode } from 'wallet-client';
 import { sendRequest } from '../../platform/http/http';
+import { isNumber, isRecordOf } from '../../platform/http/valid-records';
 import { ConfigProvider } from '../config/config.provider';
 import { Logger } from '../logger/logger';
 
@@ -9,6 +10,8 @@ export interface Price {
   ts: number;
   rate: number;
 }
+
+const isPrice = isRecordOf<Price>({ rate: isNumber });
 
 /** What a coin costs now and did in the past week. */
 @Injectable({ providedIn: 'root' })
@@ -37,6 +40,8 @@ export class PriceProvider {
 
   private async ask(isoCode: string, query: string): Promise<Price> {
     const url = `${this.baseUrl}/v1/fiatrates/${isoCode}?${query}`;
-    return (await sendRequest({ method: 'GET', url })) as Price;
+    const price = await sendRequest({ method: 'GET', url });
+    if (!isPrice(price)) throw new Error('The coin has no price');
+    return price as Price;
   }
 }

@@ -1,4 +1,4 @@
-import { inject, signal } from '@angular/core';
+import { Injectable, inject, signal } from '@angular/core';
 import type { Client, Credentials } from 'wallet-client';
 import { withSignalFields } from '../../models/signal-fields';
 import { READ_ONLY, type Wallet, type WalletGroup, toWallet } from '../../models/wallet';
@@ -9,16 +9,19 @@ import { KeyProvider } from '../key/key.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { SaveFailureProvider } from '../save-failure/save-failure.provider';
+import { TranslateProvider } from '../translate/translate.provider';
 import { WalletFilter, isWanted } from './wallet-filter';
 
 /** The wallets of this run by key, and what is stored for each beside the profile. */
-export abstract class BoundWallets {
-  protected readonly config = inject(ConfigProvider);
-  protected readonly events = inject(EventsProvider);
-  protected readonly keys = inject(KeyProvider);
-  protected readonly logger = inject(Logger);
-  protected readonly persistence = inject(PersistenceProvider);
+@Injectable({ providedIn: 'root' })
+export class BoundWallets {
+  private readonly config = inject(ConfigProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly keys = inject(KeyProvider);
+  private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
   private readonly saveFailure = inject(SaveFailureProvider);
+  private readonly translate = inject(TranslateProvider);
   private readonly paths = inject(DerivationPathHelperProvider);
 
   /** By wallet id, in the order of the profile. Undefined as long as a wallet is being bound. */
@@ -39,11 +42,15 @@ export abstract class BoundWallets {
     return this.wallet.get(walletId);
   }
 
-  /** Group by group. Without a filter, all but the hidden ones. */
+  /** Key by key, and those without one at the end. Without a filter, all but the hidden ones. */
   getWallets(filter: WalletFilter = {}): Wallet[] {
-    return [...this.walletsGroups.keys()].flatMap((keyId) =>
+    return [...this.keyIds(), READ_ONLY].flatMap((keyId) =>
       this.getWalletsFromGroup({ ...filter, keyId }),
     );
+  }
+
+  private keyIds(): string[] {
+    return [...this.walletsGroups.keys()].filter((keyId) => keyId !== READ_ONLY);
   }
 
   /** In the order that the user gave them, those without a place at the end. */
@@ -63,17 +70,23 @@ export abstract class BoundWallets {
     for (const wallet of this.allWallets()) this.inBackground(this.readLastKnownBalance(wallet));
   }
 
-  setWalletGroupName(keyId: string, name: string): void {
-    this.persistence.setWalletGroupName(keyId, name).catch(this.saveFailure.tell);
+  /** On this device. The wallet service, and other velkers, know the wallet by its first name. */
+  async setWalletName(walletId: string, name: string): Promise<void> {
+    this.config.set({ aliasFor: { [walletId]: name } });
+    // A failure is told already.
+    await this.config.whenSaved().catch(() => undefined);
+    this.events.publish('Local/ConfigUpdate', { walletId });
+  }
+
+  async setWalletGroupName(keyId: string, name: string): Promise<void> {
+    await this.keep(this.persistence.setWalletGroupName(keyId, name));
     const group = this.walletsGroups.get(keyId);
     if (group) group.name = name;
   }
 
-  setWalletOrder(walletId: string, index: number): void {
-    this.persistence
-      .setWalletOrder(walletId, index)
-      .then(() => this.logger.debug(`Wallet new order stored for ${walletId}: ${index}`))
-      .catch(this.saveFailure.tell);
+  async setWalletOrder(walletId: string, index: number): Promise<void> {
+    await this.keep(this.persistence.setWalletOrder(walletId, index));
+    this.logger.debug(`Wallet new order stored for ${walletId}: ${index}`);
     const wallet = this.getWallet(walletId);
     if (wallet) wallet.order = index;
   }
@@ -85,37 +98,36 @@ export abstract class BoundWallets {
   }
 
   /** Notes that the recovery phrase of a key is backed up, now or at a given time. */
-  setBackupGroupFlag(keyId?: string, timestamp?: number): void {
+  async setBackupGroupFlag(keyId?: string, timestamp?: number): Promise<void> {
     if (!keyId) return;
-    this.persistence
-      .setBackupGroupFlag(keyId, timestamp)
-      .then(() => this.logger.debug('Backup flag stored'))
-      .catch(this.saveFailure.tell);
+    await this.keep(this.persistence.setBackupGroupFlag(keyId, timestamp));
+    this.logger.debug('Backup flag stored');
     const group = this.walletsGroups.get(keyId);
     if (group) group.needsBackup = false;
   }
 
-  toggleHideWalletFlag(walletId: string): void {
+  async toggleHideWalletFlag(walletId: string): Promise<void> {
     const wallet = this.getWallet(walletId);
     if (!wallet) return;
-    wallet.hidden = !wallet.hidden;
-    this.persistence.setHideWalletFlag(walletId, wallet.hidden).catch(this.saveFailure.tell);
+    const hidden = !wallet.hidden;
+    await this.keep(this.persistence.setHideWalletFlag(walletId, hidden));
+    wallet.hidden = hidden;
   }
 
-  toggleHideBalanceFlag(walletId: string): void {
-    this.hideBalance(walletId, !this.getWallet(walletId)?.balanceHidden);
+  toggleHideBalanceFlag(walletId: string): Promise<void> {
+    return this.hideBalance(walletId, !this.getWallet(walletId)?.balanceHidden);
   }
 
-  toggleHideBalanceFlagShow(walletId: string): void {
-    this.hideBalance(walletId, true);
+  toggleHideBalanceFlagShow(walletId: string): Promise<void> {
+    return this.hideBalance(walletId, true);
   }
 
-  toggleHideBalanceFlagall(walletId: string): void {
-    this.hideBalance(walletId, false);
+  toggleHideBalanceFlagall(walletId: string): Promise<void> {
+    return this.hideBalance(walletId, false);
   }
 
   /** Makes a client the shared object of its wallet. */
-  protected async bindWalletClient(client: Client): Promise<Wallet> {
+  async bind(client: Client): Promise<Wallet> {
     const credentials = client.credentials as Wallet['credentials'];
     const { walletId: id, keyId, coin, network, m, n, velkerId } = credentials;
     // Wallets are bound side by side, but stand in the order in which that began.
@@ -126,13 +138,14 @@ export abstract class BoundWallets {
       this.orNothing(this.persistence.getWalletOrder(id)),
       this.orNothing(this.persistence.getHideWalletFlag(id)),
       this.orNothing(this.persistence.getHideBalanceFlag(id)),
-      keyId ? this.orNothing(this.persistence.getWalletGroupName(keyId)) : undefined,
-      this.getBackupGroupInfo(keyId, id),
+      this.orNothing(this.persistence.getWalletGroupName(keyId ?? READ_ONLY)),
+      this.getBackupGroupInfo(keyId),
     ]);
     const group = this.groupOf(keyId);
     if (groupName !== undefined) group.name = String(groupName);
     // Test coins need no backup. That says nothing of the other wallets of the key.
     const needsBackup = network === 'livenet' && backup.needsBackup;
+    const { keys } = this;
     if (network === 'livenet') group.needsBackup = needsBackup;
 
     const wallet = toWallet(client, {
@@ -147,6 +160,9 @@ export abstract class BoundWallets {
       canSign: group.canSign,
       get isPrivKeyEncrypted() {
         return group.isPrivKeyEncrypted;
+      },
+      get isKeyMissing() {
+        return !!keyId && !keys.getKey(keyId);
       },
       canAddNewAccount: this.checkAccountCreation(credentials),
       needsBackup,
@@ -167,8 +183,14 @@ export abstract class BoundWallets {
     return wallet;
   }
 
-  /** For writes that no one waits for. */
-  protected inBackground(work: Promise<unknown>): void {
+  release(wallet: Wallet): void {
+    wallet.started = false;
+    wallet.removeAllListeners();
+    this.wallet.delete(wallet.id);
+  }
+
+  /** Logs the failure of a write that no one waits for. */
+  private inBackground(work: Promise<unknown>): void {
     work.catch((error) => this.logger.error(error));
   }
 
@@ -180,15 +202,16 @@ export abstract class BoundWallets {
   private groupOf(keyId?: string): WalletGroup {
     const known = this.getWalletGroup(keyId);
     if (known) return known;
-    const { keys, walletsGroups } = this;
+    const { keys } = this;
+    const keyIds = () => this.keyIds();
     const givenName = signal('');
     const fields: WalletGroup = {
       get name() {
         if (givenName()) return givenName();
         if (!keyId) return 'Read Only Wallets';
-        // Counted anew each time, as keys before it may go. The next one would bear the same name.
-        const keyIds = [...walletsGroups.keys()].filter((id) => id !== READ_ONLY);
-        return `GROUP ${keyIds.indexOf(keyId) + 1}`;
+        // The number is counted anew each time, as keys before this one may go. The next key would
+        // else bear the same name.
+        return `GROUP ${keyIds().indexOf(keyId) + 1}`;
       },
       set name(name) {
         givenName.set(name);
@@ -198,7 +221,9 @@ export abstract class BoundWallets {
       },
       needsBackup: false,
       canSign: !!keyId,
-      isDeletedSeed: keys.isDeletedSeed(keyId),
+      get isDeletedSeed() {
+        return keys.isDeletedSeed(keyId);
+      },
     };
     const group = withSignalFields({}, fields);
     this.walletsGroups.set(keyId ?? READ_ONLY, group);
@@ -206,17 +231,22 @@ export abstract class BoundWallets {
   }
 
   /** What the user has set for a wallet. */
-  private readSettings({ walletId, walletName = '' }: Wallet['credentials']) {
+  private readSettings({ walletId, walletName = '', n }: Wallet['credentials']) {
     const { aliasFor, emailFor, twsFor } = this.config.get();
     const twsurl = twsFor?.[walletId];
+    // A device that was restored without the wallet's key can't read its name.
+    const unreadName = n > 1 ? this.translate.instant('Shared Wallet') : '';
     return {
-      name: aliasFor?.[walletId] || walletName,
+      name: aliasFor?.[walletId] || walletName || unreadName,
       email: emailFor?.[walletId],
       usingCustomTWS: !!twsurl && twsurl !== this.config.getDefaults().tws.url,
     };
   }
 
-  /** Only on the paths of today: others would not be found again with the recovery phrase. */
+  /**
+   * Whether the key can take another wallet beside this one. Only on the paths of today: others
+   * would not be found again with the recovery phrase.
+   */
   private checkAccountCreation({ keyId, coin, n, rootPath, addressType }: Credentials): boolean {
     const key = this.keys.getKey(keyId);
     if (!key || key.use44forMultisig || key.use0forBCH || key.BIP45) return false;
@@ -228,17 +258,12 @@ export abstract class BoundWallets {
     return !coinCode || this.paths.parsePath(rootPath).coinCode === coinCode;
   }
 
-  /** Earlier versions noted for each wallet when the recovery phrase was backed up. */
   private async getBackupGroupInfo(
     keyId: string | undefined,
-    walletId: string,
   ): Promise<{ needsBackup: boolean; timestamp?: number }> {
     if (!keyId || this.keys.isDeletedSeed(keyId)) return { needsBackup: false };
     try {
-      const groupTime = await this.persistence.getBackupGroupFlag(keyId);
-      if (groupTime) return { needsBackup: false, timestamp: groupTime };
-      const timestamp = await this.persistence.getBackupFlag(walletId);
-      if (timestamp) await this.persistence.setBackupGroupFlag(keyId, timestamp);
+      const timestamp = await this.persistence.getBackupGroupFlag(keyId);
       return { needsBackup: !timestamp, timestamp };
     } catch (error) {
       this.logger.error(error);
@@ -246,7 +271,10 @@ export abstract class BoundWallets {
     }
   }
 
-  /** What can't be read must not keep anyone from the wallet that it belongs to. */
+  /**
+   * Gives nothing for what can't be read: it must not keep anyone from the wallet that it belongs
+   * to.
+   */
   private async orNothing<T>(reading: Promise<T | undefined>): Promise<T | undefined> {
     try {
       return await reading;
@@ -263,10 +291,18 @@ export abstract class BoundWallets {
     wallet.lastKnownBalanceUpdatedOn = age > 120 ? known!.updatedOn : null;
   }
 
-  private hideBalance(walletId: string, hidden: boolean): void {
+  private async hideBalance(walletId: string, hidden: boolean): Promise<void> {
     const wallet = this.getWallet(walletId);
     if (!wallet) return;
+    await this.keep(this.persistence.setHideBalanceFlag(walletId, hidden));
     wallet.balanceHidden = hidden;
-    this.persistence.setHideBalanceFlag(walletId, hidden).catch(this.saveFailure.tell);
+  }
+
+  /**
+   * Waits for a write before its change is shown, which then outlives the app. After a failure the
+   * user is told that it doesn't.
+   */
+  private keep(storing: Promise<void>): Promise<void> {
+    return storing.catch(this.saveFailure.tell);
   }
 }

@@ -1,7 +1,9 @@
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
+import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { answerOf } from '../twc/answer-of';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
 
@@ -20,7 +22,7 @@ beforeEach(async () => {
 afterEach(() => [ann, bob].forEach((device) => device.stop()));
 afterAll(() => services.leave());
 
-it('brings a member back to its seat in a shared wallet', async () => {
+it('brings a velker back to its seat in a shared wallet', async () => {
   const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
   const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
   const join = () => bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
@@ -34,15 +36,98 @@ it('brings a member back to its seat in a shared wallet', async () => {
   expect(bob.get(KeyProvider).get(joined.keyId).mnemonic).toBeTruthy();
 });
 
-it('stores the key of an import, if only the second try finds room for it', async () => {
+it('has the key of an import after a restart, though there was no room for it at first', async () => {
   const { keyId } = await ann.createWallet({ coin: 'btc' });
   const { mnemonic } = ann.get(KeyProvider).get(keyId);
-  const restore = () =>
-    bob.get(ProfileProvider).importWithDerivationPath({ coin: 'btc', mnemonic });
+  vi.spyOn(console, 'error').mockReturnValue();
   vi.spyOn(bob.get(PersistenceProvider), 'setKeys').mockRejectedValueOnce(new Error('full'));
-  await expect(restore()).rejects.toThrow('full');
-  await restore();
+  await bob.get(ProfileProvider).importWithDerivationPath({ coin: 'btc', mnemonic });
 
   await bob.restart();
   expect(bob.get(KeyProvider).get(keyId).mnemonic).toBe(mnemonic);
+});
+
+it('leaves a key its password when its phrase is typed again', async () => {
+  ann.user.password = 'secret';
+  const { keyId } = await ann.createWallet({ coin: 'btc' });
+  const { mnemonic } = ann.get(KeyProvider).get(keyId, 'secret');
+  ann.user.password = '';
+  const sheet = { present: () => Promise.resolve(), onDidDismiss: (close: () => void) => close() };
+  vi.spyOn(ann.get(ActionSheetProvider), 'createInfoSheet').mockReturnValue(sheet as never);
+  for (const type of [
+    () => ann.get(ProfileProvider).importMnemonic(mnemonic!),
+    () => ann.createWallet({ coin: 'nvx', mnemonic }),
+  ]) {
+    await type();
+    expect(ann.get(KeyProvider).get(keyId, 'secret').mnemonic).toBe(mnemonic);
+    expect(ann.get(KeyProvider).isPrivKeyEncrypted(keyId)).toBe(true);
+  }
+});
+
+it('keeps in mind that the velkers of a restored wallet were compared', async () => {
+  const { keyId, credentials } = await bob.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { mnemonic } = bob.get(KeyProvider).get(keyId);
+  const [{ requestPubKey }] = credentials.publicKeyRing;
+  bob.stop();
+  // Ann copies Bob into a wallet for another coin, where he was never himself.
+  const shared = await ann.createWallet({ coin: 'nvx', m: 2, n: 2, name: 'Boat' });
+  const { walletId, walletPrivKey } = shared.credentials;
+  await answerOf((done) =>
+    shared._doJoinWallet(
+      walletId,
+      walletPrivKey!,
+      credentials.xPubKey,
+      requestPubKey,
+      'Bob',
+      {},
+      done,
+    ),
+  );
+
+  bob = await TestDevice.start();
+  await bob.get(ProfileProvider).importMnemonic(mnemonic!);
+  const restored = () => bob.get(ProfileProvider).getWallet(walletId)!;
+  bob.get(ProfileProvider).setWalletBackup(walletId);
+  const getAddress = () => bob.get(WalletProvider).getAddress(restored());
+  expect(restored().name).toBe('Shared Wallet');
+  await expect(getAddress()).rejects.toThrow('compare the public keys');
+
+  await answerOf((done) => restored().confirmMembers(done));
+  expect(restored().name).toBe('Boat');
+  await getAddress();
+  await bob.restart();
+  expect(restored().areMembersKnown()).toBe(true);
+  expect(restored().name).toBe('Boat');
+});
+
+it('makes no new wallet on the account of one that the service has lost', async () => {
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const joined = await bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
+  await ann.get(WalletProvider).fetchStatus(shared, { force: true });
+  await LocalServices.start();
+
+  const { keyId } = joined;
+  await bob.createWallet({ coin: 'btc', m: 2, n: 2, keyId });
+  await ann.get(WalletProvider).recreate(shared);
+  const { wallet } = await bob.get(WalletProvider).fetchStatus(joined, { force: true });
+  expect(wallet.status).toBe('complete');
+});
+
+it('proves the velkers of a duplicate by the wallet that it comes from', async () => {
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const joined = await bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
+  await ann.get(WalletProvider).fetchStatus(shared, { force: true });
+  const { walletPrivKey } = shared.credentials;
+  const { keyId } = shared;
+  const duplicate = await ann.createWallet({ coin: 'nvx', m: 2, n: 2, keyId, walletPrivKey });
+  await ann.get(WalletProvider).copyVelkers(shared, duplicate);
+
+  const { mnemonic } = bob.get(KeyProvider).get(joined.keyId);
+  const imported = await bob
+    .get(ProfileProvider)
+    .importWithDerivationPath({ coin: 'nvx', n: 2, mnemonic, walletPrivKey });
+  expect(imported!.areMembersKnown()).toBe(true);
+  expect(imported!.credentials.walletPrivKey).toBe(walletPrivKey);
 });

@@ -1,11 +1,14 @@
 import { computed } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { Credentials, Key } from 'wallet-client';
+import type { Profile } from '../../models/profile';
 import type { PendingTxp, Wallet } from '../../models/wallet';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../config/config.provider';
+import { DamageProvider } from '../damage/damage.provider';
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
+import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { PopupProvider } from '../popup/popup.provider';
@@ -23,21 +26,24 @@ describe('ProfileProvider', () => {
   let b: Key;
   /** What sheets have told the user, who closes each. */
   let told: string[];
+  /** The passwords that the user types. */
+  let answers: string[];
 
   beforeEach(async () => {
-    for (const method of ['debug', 'info', 'warn', 'log'] as const)
-      vi.spyOn(console, method).mockReturnValue();
     told = [];
     const createInfoSheet = (_type: string, { msg }: { msg: string }) => ({
       present: () => Promise.resolve(void told.push(msg)),
       onDidDismiss: (callback: () => void) => callback(),
     });
-    // Goes without a password, and is sure of it.
-    const showConfirm = (title: string) => Promise.resolve(title === 'Are you sure?');
+    // Goes without a password, and is sure of it, unless there are answers.
+    answers = [];
+    const showConfirm = (title: string) =>
+      Promise.resolve(title === 'Are you sure?' || answers.length > 0);
+    const showPrompt = () => Promise.resolve(answers.shift());
     TestBed.configureTestingModule({
       providers: [
         { provide: ActionSheetProvider, useValue: { createInfoSheet } },
-        { provide: PopupProvider, useValue: { showConfirm } },
+        { provide: PopupProvider, useValue: { showConfirm, showPrompt } },
       ],
     });
     persistence = TestBed.inject(PersistenceProvider);
@@ -74,21 +80,39 @@ describe('ProfileProvider', () => {
   it('begins with an empty profile, and writes none over a stored one', async () => {
     expect(await profiles.loadAndBindProfile()).toBeUndefined();
     profiles.createProfile();
-    profiles.profile.addWallet(credentialsOf(a, 'a1'));
-    await profiles.storeProfileIfDirty();
+    await profiles.importFile(JSON.stringify({ credentials: credentialsOf(a, 'a1') }));
     vi.spyOn(console, 'error').mockReturnValue();
     profiles.createProfile();
     const stored = await profiles.loadAndBindProfile();
     expect(stored).toMatchObject({ version: '2.0.0', credentials: [{ walletId: 'a1' }] });
   });
 
-  it.each([['[{"walletPrivKey":"abc'], [{ credentials: ['abc'] }]])(
-    'tells nothing of a damaged profile',
-    async (stored) => {
-      await persistence.storeProfile(stored);
-      await expect(profiles.loadAndBindProfile()).rejects.toThrow(/^((?!abc).)*$/);
-    },
-  );
+  it('loads all wallets but the damaged ones, names those, and finds them when it can', async () => {
+    const error = vi.spyOn(console, 'error').mockReturnValue();
+    const whole = credentialsOf(a, 'a1');
+    const old = { walletId: 'b2', walletName: 'Old', mnemonic: 'abc', xPrivKey: 'abc' };
+    const damaged = [null, 'abc', old, { ...credentialsOf(a, 'a2'), xPubKey: 5 }];
+    await persistence.storeProfile({ credentials: [...damaged, whole] });
+    await profiles.loadAndBindProfile();
+    expect(idsOf(profiles.getWallets())).toBe('a1');
+    const { titles } = TestBed.inject(DamageProvider);
+    expect(titles()).toEqual(['Wallets', '“Old”', '“a2”']);
+    expect(profiles.profile.lostKeys).toEqual([a.id, b.id]);
+    expect(JSON.stringify(error.mock.calls)).not.toContain('abc');
+
+    const stored = async () => (await persistence.getProfile<Profile>())!;
+    await vi.waitFor(async () => expect((await stored()).unreadable).toEqual(damaged));
+    // Another version has learnt to read one, and one comes back by its backup.
+    const { credentials, unreadable } = await stored();
+    const learnt = unreadable.map((entry) => (entry === 'abc' ? credentialsOf(b, 'b1') : entry));
+    await persistence.storeProfile({ ...(await stored()), credentials, unreadable: learnt });
+    profiles = TestBed.inject(ProfileProvider);
+    await profiles.loadAndBindProfile();
+    await profiles.importFile(JSON.stringify({ credentials: credentialsOf(a, 'a2') }));
+    expect(idsOf(profiles.getWallets())).toBe('a1 a2 b1');
+    expect((await stored()).unreadable).toEqual([null, old]);
+    expect(titles()).toHaveLength(3);
+  });
 
   it('groups wallets by key, in the order of the profile and of the user', async () => {
     await persistence.setWalletGroupName(b.id, '2020');
@@ -129,8 +153,7 @@ describe('ProfileProvider', () => {
 
   it('never calls two keys by the same name', async () => {
     await start(credentialsOf(a, 'a1'), credentialsOf(b, 'b1'));
-    await profiles.deleteWalletClient(profiles.getWallet('a1')!);
-    profiles.walletsGroups.delete(a.id);
+    await profiles.deleteWalletGroup(a.id, [profiles.getWallet('a1')!]);
     const key = TestBed.inject(TwcProvider).getKey().create();
     const credentials = credentialsOf(key, 'c1');
     await profiles.importFile(JSON.stringify({ credentials, key: key.toObj() }));
@@ -141,7 +164,7 @@ describe('ProfileProvider', () => {
   it('gives groups another name, with and without a key', async () => {
     await start(credentialsOf(a, 'a1'), { ...credentialsOf(b, 'w'), keyId: undefined });
     for (const keyId of [a.id, 'read-only']) {
-      profiles.setWalletGroupName(keyId, 'Savings');
+      await profiles.setWalletGroupName(keyId, 'Savings');
       expect(profiles.getWalletGroup(keyId)!.name).toBe('Savings');
     }
   });
@@ -168,18 +191,19 @@ describe('ProfileProvider', () => {
     await start(
       credentialsOf(a, 'a1'),
       credentialsOf(a, 'a2', { network: 'testnet' }),
+      credentialsOf(b, 'b0'),
       credentialsOf(b, 'b1'),
     );
     const needsBackup = () => profiles.getWallets().map((wallet) => wallet.needsBackup);
-    expect(needsBackup()).toEqual([true, false, false]);
+    expect(needsBackup()).toEqual([true, false, false, false]);
     expect(profiles.getWalletGroup(a.id)?.needsBackup).toBe(true);
     expect(await persistence.getBackupGroupFlag(a.id)).toBeUndefined();
     expect(await persistence.getBackupGroupFlag(b.id)).toBeGreaterThan(0);
 
-    profiles.setBackupGroupFlag(a.id);
+    await profiles.setBackupGroupFlag(a.id);
     profiles.setWalletBackup('a1');
     expect(profiles.getWalletGroup(a.id)?.needsBackup).toBe(false);
-    expect(needsBackup()).toEqual([false, false, false]);
+    expect(needsBackup()).toEqual([false, false, false, false]);
   });
 
   it.each<[Partial<Options>, boolean]>([
@@ -215,8 +239,17 @@ describe('ProfileProvider', () => {
     expect(JSON.stringify(await persistence.getProfile())).not.toContain(a.mnemonic);
   });
 
+  it('completes an old wallet, and keeps what else comes to be known of it', async () => {
+    await start({ ...credentialsOf(a, 'a1'), proof: undefined });
+    const { credentials } = profiles.getWallet('a1')!;
+    profiles.updateCredentials({ ...credentials, walletName: 'named' });
+    await profiles.completeWallets(a.id);
+    const [{ proof, walletName }] = profiles.profile.credentials;
+    expect([!!proof, walletName]).toEqual([true, 'named']);
+  });
+
   it('checks once whether the keys of a wallet derive well', async () => {
-    await persistence.storeLastAddress('bad', 'x');
+    await persistence.storeLastAddress('bad', { address: 'x', path: 'm/0/0' });
     const bad = { ...credentialsOf(b, 'bad'), publicKeyRing: [] };
     await persistence.storeProfile({ credentials: [credentialsOf(a, 'good'), bad] });
     await profiles.loadAndBindProfile();
@@ -227,7 +260,7 @@ describe('ProfileProvider', () => {
     expect(profiles.profile.checked).toEqual({ good: true });
   });
 
-  it('lets screens follow a wallet: its settings, its key and its last member', async () => {
+  it('lets screens follow a wallet: its settings, its key and its last velker', async () => {
     await start({ ...credentialsOf(a, 'a1', { n: 2 }), m: 2 });
     const wallet = profiles.getWallet('a1')!;
     const shown = computed(
@@ -242,15 +275,18 @@ describe('ProfileProvider', () => {
     events.subscribe('Local/WalletUpdate', ({ walletId }) => published.push(walletId));
     TestBed.inject(ConfigProvider).set({ aliasFor: { a1: 'Ours' }, twsFor: { a1: 'http://own' } });
     events.publish('Local/ConfigUpdate', { walletId: 'a1' });
+    await keys.removeKey(a.id);
     a.encrypt('secret');
     await keys.addKey(a);
     wallet.credentials = { ...wallet.credentials, walletName: 'complete' };
     wallet.emit('walletCompleted');
     expect(shown()).toBe('Ours true true true');
     expect(published).toEqual(['list', 'a1']);
-    expect(await persistence.getProfile()).toMatchObject({
-      credentials: [{ walletName: 'complete' }],
-    });
+    await vi.waitFor(async () =>
+      expect(await persistence.getProfile()).toMatchObject({
+        credentials: [{ walletName: 'complete' }],
+      }),
+    );
   });
 
   it('deletes wallets for good on the second try, if the first could not be stored', async () => {
@@ -305,10 +341,36 @@ describe('ProfileProvider', () => {
       expect(told).toEqual([]);
     });
 
+    it('and leaves no copy of the key in the profile, though it could not be stored at once', async () => {
+      await keys.removeKey(b.id);
+      vi.spyOn(console, 'error').mockReturnValue();
+      const write = vi.spyOn(persistence, 'setKeys').mockRejectedValueOnce(new Error('full'));
+      await importFile({ credentials: credentialsOf(b, 'b1'), key: b.toObj() });
+      expect(write).toHaveBeenCalledTimes(2);
+      expect(await persistence.getProfile()).toMatchObject({ newKeys: [] });
+    });
+
     it('without a key, which the wallet then only has if it is here', async () => {
       expect(await importFile({ credentials: credentialsOf(b, 'b1'), key: null })).toBe(b.id);
       await keys.removeKey(b.id);
       expect(await importFile({ credentials: credentialsOf(b, 'b2') })).toBe('read-only');
+    });
+
+    it('whose wallet claims a key that did not make it', async () => {
+      const forged = { ...credentialsOf(b, 'b1'), keyId: a.id };
+      expect(await importFile({ credentials: forged })).toBe('read-only');
+    });
+
+    it('whose key claims to be another one, or has less of it to tell', async () => {
+      await keys.removeKey(b.id);
+      const { mnemonic, ...bare } = a.toObj();
+      const credentials = credentialsOf(b, 'b1');
+      expect(await importFile({ credentials, key: { ...b.toObj(), id: a.id } })).toBe(b.id);
+      const keyId = await importFile({ credentials: credentialsOf(a, 'a2'), key: bare });
+      expect(keyId).not.toBe(a.id);
+      expect([a.id, b.id].map((id) => keys.get(id).mnemonic)).toEqual([mnemonic, b.mnemonic]);
+      const log = TestBed.inject(Logger).get();
+      expect(log.map(({ msg }) => msg).join()).not.toContain(a.id);
     });
 
     it('of a wallet that was deleted here, and leaves it neither hidden nor at its old service', async () => {
@@ -357,6 +419,23 @@ describe('ProfileProvider', () => {
       expect(idsOf(profiles.getWallets())).toBe('a1 b1');
       expect([...profiles.walletsGroups.keys()]).toEqual([a.id, b.id]);
       expect(await persistence.getProfile()).toMatchObject({ credentials: [{}, { keyId: b.id }] });
+    });
+
+    it('of a wallet that has lost its key here, and gives that back', async () => {
+      await keys.removeKey(a.id);
+      await profiles.loadAndBindProfile();
+      expect(await importFile({ credentials: credentialsOf(a, 'a1'), key: a.toObj() })).toBe(a.id);
+      expect(told).toEqual([]);
+      expect(await persistence.getKeys()).toContainEqual(a.toObj());
+      expect(profiles.getWalletGroup(a.id)).toMatchObject({ isDeletedSeed: false });
+      expect(profiles.getWallet('a1')).toMatchObject({ needsBackup: true });
+    });
+
+    it('whose phrase is not that of its key, and locks the one that is here', async () => {
+      answers = ['secret', 'secret'];
+      const key = { ...a.toObj(), mnemonic: b.mnemonic };
+      expect(await importFile({ credentials: credentialsOf(a, 'a2'), key })).toBe(a.id);
+      expect(keys.get(a.id, 'secret').mnemonic).toBe(a.mnemonic);
     });
 
     it('but keeps no secrets that none of its wallets uses', async () => {

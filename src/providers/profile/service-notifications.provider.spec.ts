@@ -21,8 +21,6 @@ let notices: string[];
 const dismiss = vi.fn();
 
 beforeEach(() => {
-  for (const method of ['debug', 'info', 'warn', 'log'] as const)
-    vi.spyOn(console, method).mockReturnValue();
   events = [];
   notices = [];
   dismiss.mockReset();
@@ -53,7 +51,7 @@ async function open(build: Partial<PlatformProvider>, OSName = ''): Promise<void
   });
 }
 
-/** A wallet that the service knows, with this device's member "me". */
+/** A wallet that the service knows, with this device's velker "me". */
 async function listen(id = 'w1', fields: object = {}): Promise<Wallet> {
   const client = TestBed.inject(TwcProvider).getClient();
   const wallet = Object.assign(client, {
@@ -64,8 +62,14 @@ async function listen(id = 'w1', fields: object = {}): Promise<Wallet> {
   return wallet;
 }
 
-function notify(wallet: Wallet, type: string, data: object = livenet, id = '1'): void {
-  wallet.emit('notification', { id, type, data } as Notification);
+function notify(
+  wallet: Wallet,
+  type: string,
+  data: object = livenet,
+  id = '1',
+  createdOn = Date.now() / 1000,
+): void {
+  wallet.emit('notification', { id, type, data, createdOn } as Notification);
 }
 
 it('lets one block of the test network pass in ten seconds', async () => {
@@ -144,6 +148,40 @@ it.each([
   expect(events).toEqual([`w1 ${type} 1`]);
 });
 
+it('tells on the desktop neither of hidden wallets nor of hidden amounts', async () => {
+  await open({ isDesktopShell: true });
+  const payment = { ...livenet, amount: 150_000 };
+  notify(await listen('w1', { hidden: true }), 'NewIncomingTx', payment);
+  notify(await listen('w2', { balanceHidden: true }), 'NewIncomingTx', payment);
+  expect(notices).toEqual([
+    'New payment received: A payment has been received into your wallet A &#60; B.',
+  ]);
+  expect(events).toEqual(['w1 NewIncomingTx 1', 'w2 NewIncomingTx 1']);
+});
+
+it('sums up on the desktop what happened before', async () => {
+  await open({ isDesktopShell: true });
+  vi.useFakeTimers();
+  const [first, second] = [await listen(), await listen('w2', { name: 'Rent' })];
+  const yesterday = Date.now() / 1000 - 86_400;
+  const payment = { ...livenet, amount: 150_000 };
+  for (let i = 0; i < 300; i++) notify(first, 'NewIncomingTx', payment, '1', yesterday);
+  vi.advanceTimersByTime(1000);
+  notify(second, 'NewTxProposal', livenet, '1', yesterday);
+  notify(second, 'WalletComplete');
+  expect(notices.splice(0)).toEqual(['Wallet complete: Your wallet Rent is complete.']);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(notices.splice(0)).toEqual([
+    'While you were away: ' +
+      'A &#60; B: New payment received (300)<br>Rent: New payment proposal (1)',
+  ]);
+  expect(dismiss).toHaveBeenCalledOnce();
+
+  notify(second, 'NewIncomingTx', payment, '1', yesterday);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(notices).toEqual([expect.stringMatching(/^New payment received: A payment of 0.0015/)]);
+});
+
 it('leaves notices to the system on a Mac, and shows none if the user wants none', async () => {
   await open({ isDesktopShell: true }, 'MacOS');
   const showNotice = vi.fn();
@@ -185,4 +223,14 @@ it('hears of a payment from the service, and goes on after a restart where it wa
   await profiles.loadAndBindProfile();
   await vi.waitFor(() => expect(heard).not.toEqual([]), 10_000);
   expect(heard.every(({ id }) => id > last)).toBe(true);
+
+  const [shown] = profiles.getWallets();
+  await profiles.toggleHideWalletFlag(wallet.id);
+  const ask = vi.spyOn(window, 'fetch');
+  profiles.setFastRefresh(shown);
+  expect(ask).not.toHaveBeenCalled();
+  heard.length = 0;
+  await services.mine('btc');
+  await profiles.toggleHideWalletFlag(wallet.id);
+  await vi.waitFor(() => expect(heard).not.toEqual([]), 10_000);
 });

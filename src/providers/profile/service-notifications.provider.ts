@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Notification } from 'wallet-client';
+import { debounce } from '../../models/debounce';
 import { throttle } from '../../models/throttle';
 import { translatable } from '../../models/translatable';
 import type { Wallet } from '../../models/wallet';
@@ -25,6 +26,10 @@ const UPDATE_PERIOD_FAST = 5;
 
 const THROTTLE_PERIOD = 10_000;
 const NOTICE_PERIOD = 7_000;
+/** Seconds after which news are told together: the app was closed, or the computer slept. */
+const NEWS_AGE = 60;
+/** The wallets tell what was missed one after the other. */
+const MISSED_NEWS_PAUSE = 2_000;
 
 const notices = translatable<Record<string, Notice>>({
   NewVelker: {
@@ -35,6 +40,10 @@ const notices = translatable<Record<string, Notice>>({
     title: 'Wallet complete',
     body: 'Your wallet {{walletName}} is complete.',
   },
+  WalletEnded: {
+    title: 'Wallet canceled',
+    body: 'The creator of your wallet {{walletName}} has canceled it. Nobody can join it any more.',
+  },
   NewTxProposal: {
     title: 'New payment proposal',
     body: 'A new payment proposal has been created in your wallet {{walletName}}.',
@@ -42,6 +51,11 @@ const notices = translatable<Record<string, Notice>>({
   NewIncomingTx: {
     title: 'New payment received',
     body: 'A payment of {{amountStr}} has been received into your wallet {{walletName}}.',
+  },
+  /** For a wallet whose balance is hidden. */
+  HiddenIncomingTx: {
+    title: 'New payment received',
+    body: 'A payment has been received into your wallet {{walletName}}.',
   },
   TxProposalFinallyRejected: {
     title: 'Payment proposal rejected',
@@ -67,23 +81,36 @@ export class ServiceNotifications {
 
   /** Messages to everyone come once for each wallet. */
   private readonly knownMessages = new Set<string>();
+  private missed: { notice: Notice; wallet: Wallet }[] = [];
   /** Blocks of the test network come in bursts: of those in a period, only the last one passes. */
   private readonly throttledTwsEvent = throttle(
     (notification: Notification, wallet: Wallet) => this.newTwsEvent(notification, wallet),
     THROTTLE_PERIOD,
   );
 
-  /** If it fails, the wallet is not listened to in this run. */
   async listenTo(wallet: Wallet): Promise<void> {
     wallet.on('notification', (notification) => this.receive(notification, wallet));
     wallet.on('listening', () => {
       // The balance may lack a payment that no notification will tell of.
       invalidateCache(wallet);
-      // Who has not looked at its history yet gets all of it then.
-      if (wallet.completeHistory) {
+      // A history that nobody has looked at yet is fetched as a whole later. A search for funds may
+      // have ended meanwhile.
+      if (wallet.completeHistory || wallet.scanning) {
         this.events.publish('Local/TxAction', { walletId: wallet.id });
       }
     });
+    await this.askForNews(wallet);
+  }
+
+  /**
+   * Comes again whenever a wallet was hidden or shown: nobody asks for news of a hidden one. If it fails,
+   * the wallet is not listened to in this run.
+   */
+  async askForNews(wallet: Wallet): Promise<void> {
+    if (wallet.hidden) {
+      wallet.pauseNotifications();
+      return;
+    }
     const lastNotificationId = this.config.get().lastNotificationsFor?.[wallet.id];
     try {
       await answerOf((done) =>
@@ -93,7 +120,7 @@ export class ServiceNotifications {
       this.logger.error('Could not init notifications err:', error);
       return;
     }
-    // Completes the credentials if the last member has joined meanwhile.
+    // Completes the credentials if the last velker has joined meanwhile.
     wallet.openWallet(() => undefined);
   }
 
@@ -113,7 +140,7 @@ export class ServiceNotifications {
     if (this.platform.isDesktopShell) this.showDesktopNotifications(notification, wallet);
 
     const { type } = notification;
-    // Those made of a push message name no network and no coin.
+    // Notifications made of a push message name no network and no coin.
     const data: Partial<Notification['data']> = notification.data;
     if (data.network && data.network !== wallet.network) return;
     if (data.coin && data.coin !== wallet.coin) return;
@@ -142,15 +169,37 @@ export class ServiceNotifications {
     const isMessage = notification.type === 'CustomMessage';
     const notice = isMessage ? this.messageOf(notification) : this.noticeOf(notification, wallet);
     if (!notice) return;
+    if (!isMessage && notification.createdOn < Date.now() / 1000 - NEWS_AGE) {
+      this.missed.push({ notice, wallet });
+      this.tellOfMissed();
+    } else {
+      this.show(notice, { hasMarkup: isMessage, dismiss: !isMessage });
+    }
+  }
+
+  private readonly tellOfMissed = debounce(() => {
+    const missed = this.missed.splice(0);
+    if (missed.length === 1) {
+      this.show(missed[0].notice);
+      return;
+    }
+    const lines = missed.map(({ notice, wallet }) => `${wallet.name}: ${notice.title}`);
+    const countOf = (line: string) => lines.filter((other) => other === line).length;
+    const body = [...new Set(lines)].map((line) => `${line} (${countOf(line)})`).join('\n');
+    const title = this.translate.instant('While you were away');
+    this.show({ title, body }, { dismiss: false });
+  }, MISSED_NEWS_PAUSE);
+
+  /** @param options.dismiss whether it goes by itself. */
+  private show({ title, body }: Notice, { hasMarkup = false, dismiss = true } = {}): void {
     if (this.platform.getOS().OSName === 'MacOS') {
-      this.showOsNotifications(notice);
+      this.showOsNotifications({ title, body });
       return;
     }
     // Messages may hold markup, but names of wallets are shown as they are.
-    const body = isMessage
-      ? notice.body.replace(/\r\n|\r|\n/g, '<br>')
-      : notice.body.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
-    void this.showInAppNotification({ title: notice.title, body }, !isMessage);
+    const text = hasMarkup ? body : body.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+    const markup = text.replace(/\r\n|\r|\n/g, '<br>');
+    void this.showInAppNotification({ title, body: markup }, dismiss);
   }
 
   private messageOf({ id, data }: Notification): Notice | undefined {
@@ -164,10 +213,11 @@ export class ServiceNotifications {
     const isOwn = data.creatorId === wallet.velkerId;
     if (type === 'NewVelker' && isOwn) return undefined;
     if (type === 'NewTxProposal' && (isOwn || wallet.m < 2)) return undefined;
-    if (!Object.hasOwn(notices, type)) return undefined;
+    if (!Object.hasOwn(notices, type) || wallet.hidden) return undefined;
 
+    const isAmountHidden = type === 'NewIncomingTx' && wallet.balanceHidden;
     const amountStr = this.txFormat.formatAmountStr(wallet.coin, data['amount'] as number) ?? '';
-    const { title, body } = notices[type];
+    const { title, body } = notices[isAmountHidden ? 'HiddenIncomingTx' : type];
     return {
       title: this.translate.instant(title),
       body: this.replaceParameters.replace(this.translate.instant(body), {
@@ -177,8 +227,7 @@ export class ServiceNotifications {
     };
   }
 
-  /** @param dismiss whether it goes by itself. */
-  private async showInAppNotification(notice: Notice, dismiss = true): Promise<void> {
+  private async showInAppNotification(notice: Notice, dismiss: boolean): Promise<void> {
     const sheet = this.actionSheets.createInfoSheet('in-app-notification', notice);
     await sheet.present();
     if (dismiss) setTimeout(() => void sheet.dismiss(), NOTICE_PERIOD);

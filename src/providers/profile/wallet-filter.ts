@@ -9,7 +9,7 @@ export interface WalletFilter {
   network?: NetworkName;
   n?: number;
   m?: number;
-  /** All members have joined. */
+  /** All velkers have joined. */
   onlyComplete?: boolean;
   /** More than this is available, in base units. */
   minAmount?: number;

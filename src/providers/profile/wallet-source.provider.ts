@@ -26,6 +26,13 @@ export interface Backup {
   addressBook?: AddressBook;
 }
 
+type ImportSecret = { words: string } | { xPrivKey: string };
+
+interface Found {
+  key: Key;
+  walletClients: Client[];
+}
+
 interface BackupRecord {
   credentials: Credentials;
   key?: KeyRecord | null;
@@ -62,8 +69,11 @@ export class WalletSource {
     return this.twc.getClient(credentials, { twsurl, ...this.partner() });
   }
 
-  /** Creates a wallet at the service. */
-  create(opts: CreateWalletOpts): Promise<NewWallet> {
+  /**
+   * Creates a wallet at the service.
+   * @param known are the velkers that this device has been so far.
+   */
+  create(opts: CreateWalletOpts, known: ReadonlySet<string>): Promise<NewWallet> {
     this.log('Creating Wallet:', opts);
     const { coin, networkName: network, m = 1, n = 1, singleAddress, walletPrivKey } = opts;
     const defaultName = `${this.translate.instant('Personal Wallet')} [${coin.toUpperCase()}]`;
@@ -74,13 +84,16 @@ export class WalletSource {
       opts,
       (client) => answerOf((done) => client.createWallet(name, myName, m, n, options, done)),
       this.translate.instant('Error creating wallet'),
-      // Who gives the key means the wallet at this very account.
-      !opts.mnemonic && !opts.extendedPrivateKey,
+      // Someone who gives the key means the wallet at this very account.
+      !opts.mnemonic && !opts.extendedPrivateKey ? known : undefined,
     );
   }
 
-  /** Joins the shared wallet of an invitation. */
-  join(opts: CreateWalletOpts & { secret: string }): Promise<NewWallet> {
+  /** Joins the shared wallet of an invitation. `known` as for `create`. */
+  join(
+    opts: CreateWalletOpts & { secret: string },
+    known: ReadonlySet<string>,
+  ): Promise<NewWallet> {
     this.log('Joining Wallet:', opts);
     const { secret, coin } = opts;
     const myName = opts.myName || 'me';
@@ -88,27 +101,32 @@ export class WalletSource {
       opts,
       (client) => answerOf((done) => client.joinWallet(secret, myName, { coin }, done)),
       this.translate.instant('Could not join wallet'),
-      true,
+      known,
     );
   }
 
-  /** Registers a wallet on an account of its key, or on the next one that is free. */
+  /**
+   * Registers a wallet on an account of its key, or on the next one that is free if `known` is given. One
+   * of a known wallet isn't, even if the service says so: it has lost that wallet, which may hold money.
+   */
   private async register(
     opts: CreateWalletOpts,
     ask: (client: Client) => Promise<void>,
     errorPrefix: string,
-    mayTakeNextAccount: boolean,
+    known?: ReadonlySet<string>,
   ): Promise<NewWallet> {
     for (let account = opts.account ?? 0; ; account++) {
       // Lets the busy indicator appear: deriving keys stops the screen.
       await wait(50);
       const wallet = await this.seedWallet({ ...opts, account });
+      const { VELKER_REGISTERED } = this.twc.getErrors();
       try {
+        if (known?.has(wallet.walletClient.credentials.velkerId)) throw new VELKER_REGISTERED();
         await ask(wallet.walletClient);
         return wallet;
       } catch (error) {
-        const isTaken = error instanceof this.twc.getErrors().VELKER_REGISTERED;
-        if (!isTaken || !mayTakeNextAccount) throw this.failure(error, errorPrefix);
+        const isTaken = error instanceof VELKER_REGISTERED;
+        if (!isTaken || !known) throw this.failure(error, errorPrefix);
       }
       if (account + 1 >= MAX_ACCOUNTS) {
         throw new Error(
@@ -128,6 +146,8 @@ export class WalletSource {
   async open(opts: CreateWalletOpts): Promise<NewWallet> {
     this.log('Importing Wallet:', opts);
     const wallet = await this.seedWallet(opts);
+    // The key of the wallet that this one duplicates proves who the velkers are.
+    wallet.walletClient.credentials.walletPrivKey ??= opts.walletPrivKey;
     try {
       await answerOf((done) => wallet.walletClient.openWallet(done));
       return wallet;
@@ -138,17 +158,33 @@ export class WalletSource {
   }
 
   /** Finds every wallet that the service has for a phrase or an extended private key. */
-  serverAssistedImport(
-    secret: { words: string } | { xPrivKey: string },
+  async serverAssistedImport(
+    secret: ImportSecret,
     opts: Partial<CreateWalletOpts>,
-  ): Promise<{ key: Key; walletClients: Client[] }> {
+  ): Promise<Found> {
+    const found = await this.search(secret, opts);
+    if (!found.walletClients.length) throw new Error('WALLET_DOES_NOT_EXIST');
+    return found;
+  }
+
+  /** The same for a stored key, which may have no wallets there. */
+  async findAgain(key: Key, password?: string, twsurl?: string): Promise<Client[]> {
+    const open = this.twc.getKey().fromObj({ ...key.toObj(), ...key.get(password) });
+    const { walletClients } = await this.search({ xPrivKey: open.xPrivKey! }, { twsurl });
+    const own = walletClients.filter(({ credentials }) => open.owns(credentials));
+    for (const { credentials } of own) credentials.keyId = key.id;
+    return own;
+  }
+
+  private search(secret: ImportSecret, opts: Partial<CreateWalletOpts>): Promise<Found> {
     const { passphrase, useLegacyCoinType, useLegacyPurpose, twsurl } = opts;
     const options = { ...secret, passphrase, useLegacyCoinType, useLegacyPurpose };
     const clientOptions = { baseUrl: fixTwsUrl(twsurl), ...this.partner() };
     return new Promise((resolve, reject) =>
       this.twc.Client.serverAssistedImport(options, clientOptions, (error, key, walletClients) => {
-        if (error) reject(error);
-        else if (!walletClients.length) reject(new Error('WALLET_DOES_NOT_EXIST'));
+        if (error instanceof this.twc.getErrors().INVALID_BACKUP) {
+          reject(this.invalid('words' in secret ? 'phrase' : 'extended key', error));
+        } else if (error) reject(error);
         else resolve({ key, walletClients });
       }),
     );
@@ -168,9 +204,10 @@ export class WalletSource {
     // The app could not start with it.
     if (!m || !walletId) throw this.unreadable();
 
-    // With the name of a key that isn't there, a wallet would offer payments that it can't sign.
-    const keyId = key?.id ?? this.keys.getKey(credentials.keyId)?.id;
-    const walletClient = this.getClient(twsurl, JSON.stringify({ ...credentials, keyId }));
+    const walletClient = this.getClient(twsurl, JSON.stringify({ ...credentials, keyId: key?.id }));
+    // With a key that isn't there, or isn't its own, a wallet would offer payments that it can't sign.
+    const named = this.keys.getKey(credentials.keyId);
+    if (!key && named?.owns(walletClient.credentials)) walletClient.credentials.keyId = named.id;
     this.logger.info(
       key ? `Wallet ${walletId} key's extracted` : `READ-ONLY Wallet ${walletId} migrated`,
     );
@@ -196,7 +233,12 @@ export class WalletSource {
         return { ...this.twc.upgradeCredentialsV1(backup), addressBook };
       }
       const { credentials, key } = backup;
-      return { credentials, key: key ? this.twc.getKey().fromObj(key) : undefined, addressBook };
+      const { xPubKey } = credentials;
+      return {
+        credentials,
+        key: key ? this.twc.getKey().fromBackup(key, xPubKey) : undefined,
+        addressBook,
+      };
     } catch (cause) {
       this.logger.error(cause);
       throw this.unreadable(cause);
@@ -219,7 +261,7 @@ export class WalletSource {
     return { walletClient, key };
   }
 
-  private async seedKey(opts: CreateWalletOpts): Promise<Key> {
+  async seedKey(opts: Partial<CreateWalletOpts>): Promise<Key> {
     const Key = this.twc.getKey();
     const { mnemonic, passphrase, extendedPrivateKey, keyId } = opts;
     const { useLegacyCoinType, useLegacyPurpose, compliantDerivation } = opts;
@@ -231,10 +273,7 @@ export class WalletSource {
         return Key.fromMnemonic(normalizeMnemonic(mnemonic), { ...legacy, passphrase });
       } catch (cause) {
         this.logger.info('Invalid wallet recovery phrase:', cause);
-        throw new Error(
-          this.translate.instant('Could not create: Invalid wallet recovery phrase'),
-          { cause },
-        );
+        throw this.invalid('phrase', cause);
       }
     }
     if (extendedPrivateKey) {
@@ -242,16 +281,21 @@ export class WalletSource {
         return Key.fromExtendedPrivateKey(extendedPrivateKey, legacy);
       } catch (cause) {
         this.logger.warn('Could not get seed from Extended Private Key:', cause);
-        throw new Error(
-          this.translate.instant('Could not create using the specified extended private key'),
-          { cause },
-        );
+        throw this.invalid('extended key', cause);
       }
     }
     if (!keyId) return this.createKey();
     const key = this.keys.getKey(keyId);
-    if (!key) throw new Error(`No matches for key id: ${keyId}`);
+    if (!key) throw new Error('No matches for key id');
     return key;
+  }
+
+  private invalid(secret: 'phrase' | 'extended key', cause: unknown): Error {
+    const text =
+      secret === 'phrase'
+        ? this.translate.instant('Could not create: Invalid wallet recovery phrase')
+        : this.translate.instant('Could not create using the specified extended private key');
+    return new Error(text, { cause });
   }
 
   /** With recovery words in the user's language, where there are any. */

@@ -1,6 +1,9 @@
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
+import { TranslateProvider } from '../translate/translate.provider';
 import { ProfileProvider } from './profile.provider';
+
+const MISTYPED = 'legal winner thank year wave sausage worth useful legal winner thank thank';
 
 let services: LocalServices;
 
@@ -18,4 +21,26 @@ it("finds a wallet of early times at m/45', where the user looks for it", async 
   const found = await bob.get(ProfileProvider).importWithDerivationPath(early);
   expect(found?.id).toBe(wallet.id);
   [ann, bob].forEach((device) => device.stop());
+});
+
+it.each<[string, (profiles: ProfileProvider) => Promise<unknown>, string]>([
+  ['a phrase', (profiles) => profiles.importMnemonic(MISTYPED), 'Invalid wallet recovery phrase'],
+  [
+    'a phrase and a path',
+    (profiles) => profiles.importWithDerivationPath({ coin: 'btc', mnemonic: MISTYPED }),
+    'Invalid wallet recovery phrase',
+  ],
+  [
+    'an extended private key',
+    (profiles) => profiles.importExtendedPrivateKey('xprv9s21'),
+    'the specified extended private key',
+  ],
+])("tells in the user's language that %s is mistyped", async (_secret, bring, text) => {
+  const device = await TestDevice.start();
+  const translated = vi.spyOn(device.get(TranslateProvider), 'instant');
+  translated.mockImplementation((text) => `übersetzt: ${text}`);
+  await expect(bring(device.get(ProfileProvider))).rejects.toThrow(
+    new RegExp(`^übersetzt: .*${text}$`),
+  );
+  device.stop();
 });

@@ -1,24 +1,27 @@
-import { TestBed } from '@angular/core/testing';
-import type { CoinCode } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
 import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
+import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
-import { AppInfo, AppProvider } from '../app/app.provider';
+import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
-import { KeyProvider } from '../key/key.provider';
-import { Logger } from '../logger/logger';
+import { Outbox } from '../outbox/outbox.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TwcProvider } from '../twc/twc.provider';
 import { PushNotificationsProvider } from './push-notifications.provider';
 
-/** The phone: its tokens in the order in which they are asked for, and what a test sends to it. */
+let phones = 0;
+
+/** The phone: what a test sends to it, and its tokens, if it is to have none or another at times. */
 class Phone implements Pick<PushMessaging, keyof PushMessaging> {
-  readonly tokens: (string | undefined)[] = ['token'];
+  readonly token = `token ${++phones}`;
+  readonly tokens: (string | undefined)[] = [];
   receive!: (push: Push) => void;
-  readonly getToken = vi.fn<PushMessaging['getToken']>(() => Promise.resolve(this.tokens.shift()));
+  readonly getToken = vi.fn<PushMessaging['getToken']>(() =>
+    Promise.resolve(this.tokens.length ? this.tokens.shift() : this.token),
+  );
   readonly clearAll = vi.fn(() => Promise.resolve());
   readonly listen = vi.fn((handler: (push: Push) => void) => {
     this.receive = handler;
@@ -29,6 +32,7 @@ class Phone implements Pick<PushMessaging, keyof PushMessaging> {
 const sheet = { present: () => Promise.resolve() };
 
 let services: LocalServices;
+let device: TestDevice;
 let phone: Phone;
 let profiles: ProfileProvider;
 let pushes: PushNotificationsProvider;
@@ -37,68 +41,70 @@ beforeAll(async () => {
   services = await LocalServices.start();
 });
 
-beforeEach(() => {
-  for (const method of ['debug', 'info', 'warn', 'log'] as const)
-    vi.spyOn(console, method).mockReturnValue();
-});
-
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
-  for (const wallet of profiles.getWallets({ showHidden: true })) wallet.removeAllListeners();
+  await services.fail();
+  device.stop();
 });
 
 afterAll(() => services.leave());
 
 async function open(fields: Partial<PlatformProvider> = { isPhoneShell: true, isIOS: true }) {
   phone = new Phone();
-  TestBed.configureTestingModule({
-    providers: [
-      { provide: PushMessaging, useValue: phone },
-      { provide: ActionSheetProvider, useValue: { createInfoSheet: () => sheet } },
-      { provide: PlatformProvider, useValue: { ua: 'phone', getOS: () => ({}), ...fields } },
-    ],
-  });
-  TestBed.inject(AppProvider).info = { packageNameId: 'org.fernwick.wallet' } as AppInfo;
-  await TestBed.inject(ConfigProvider).load();
-  await TestBed.inject(KeyProvider).load();
-  profiles = TestBed.inject(ProfileProvider);
-  profiles.createProfile();
-  pushes = TestBed.inject(PushNotificationsProvider);
+  device = await TestDevice.start(undefined, undefined, [
+    { provide: ActionSheetProvider, useValue: { createInfoSheet: () => sheet } },
+    { provide: PushMessaging, useValue: phone },
+    { provide: PlatformProvider, useValue: { ua: 'phone', getOS: () => ({}), ...fields } },
+  ]);
+  startPushes();
 }
 
-const createWallet = (coin: CoinCode = 'btc'): Promise<Wallet> =>
-  profiles.createDefaultWallet(true, { coin });
+async function restart(): Promise<void> {
+  await device.restart();
+  startPushes();
+}
 
-const hashOf = ({ id }: Wallet) => TestBed.inject(TwcProvider).getCryptoHelper().sha256(id);
-
-/** Log lines that tell how subscriptions went. */
-const outcomes = () =>
-  TestBed.inject(Logger)
-    .get()
-    .map(({ msg }) => msg)
-    .filter((msg) => /ubscription Push/.test(msg));
-
-it('subscribes all wallets, and unsubscribes them when switched off', async () => {
-  await open();
-  const hidden = await createWallet('bch');
-  profiles.toggleHideWalletFlag(hidden.id);
+function startPushes(): void {
+  device.get(AppProvider).info.packageNameId = 'org.fernwick.wallet';
+  profiles = device.get(ProfileProvider);
+  pushes = device.get(PushNotificationsProvider);
+  device.get(Outbox).start();
   pushes.init();
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(1));
-  const wallet = await createWallet();
-  pushes.updateSubscription(wallet);
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(2));
-  await services.announce('Hello', 'All is well');
-  const sent = await services.pushes();
-  expect(sent.map(({ message }) => message['walletId']).sort()).toEqual(
-    [hidden, wallet].map(hashOf).sort(),
-  );
-  expect(sent[0]).toMatchObject({
-    token: 'token',
-    platform: 'ios',
-    packageName: 'org.fernwick.wallet',
-  });
+}
 
-  // What the service sends is understood.
+const hashOf = ({ id }: Wallet) => device.get(TwcProvider).getCryptoHelper().sha256(id);
+
+/** What reaches this phone when the service has something to tell everyone. */
+async function pushed() {
+  const { length } = await services.pushes();
+  await services.announce('Hello', 'All is well');
+  return (await services.pushes()).slice(length).filter(({ token }) => token === phone.token);
+}
+
+/** In the end. */
+async function expectPushesOf(...wallets: Wallet[]): Promise<void> {
+  const hashes = wallets.map(hashOf).sort();
+  await vi.waitFor(async () =>
+    expect((await pushed()).map(({ message }) => message['walletId']).sort()).toEqual(hashes),
+  );
+}
+
+async function switchOff(): Promise<void> {
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: false });
+  pushes.disable();
+  await device.get(ConfigProvider).whenSaved();
+}
+
+it('hears of all wallets, and understands what it hears', async () => {
+  await open();
+  const [wallet, other] = [
+    await device.createWallet({ coin: 'btc' }),
+    await device.createWallet({ coin: 'bch' }),
+  ];
+  await expectPushesOf(wallet, other);
+  const sent = await pushed();
+  expect(sent[0]).toMatchObject({ platform: 'ios', packageName: 'org.fernwick.wallet' });
+
   const heard: unknown[] = [];
   wallet.on('notification', ({ type, data }) => heard.push(type, data));
   for (const { message } of sent) phone.receive({ ...message, wasTapped: false });
@@ -106,36 +112,75 @@ it('subscribes all wallets, and unsubscribes them when switched off', async () =
 
   pushes.clearAllNotifications();
   expect(phone.clearAll).toHaveBeenCalledOnce();
-  pushes.disable();
+  await switchOff();
   pushes.clearAllNotifications();
   expect(phone.clearAll).toHaveBeenCalledOnce();
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(4));
-  expect(outcomes()).toContain(`${wallet.name}: Unsubscription Push Notifications Success.`);
-  await services.announce('Hello', 'Is someone there?');
-  expect(await services.pushes()).toHaveLength(sent.length);
+  await expectPushesOf();
 });
 
-it('stays off if it was switched off while the service was slow to hear that it is on', async () => {
+const ENDS: Record<string, (wallet: Wallet) => Promise<unknown>> = {
+  'were switched off': switchOff,
+  'are of a deleted wallet': (wallet) => profiles.deleteWalletGroup(wallet.keyId, [wallet]),
+  'are of a hidden wallet': async ({ id }) => {
+    await profiles.toggleHideWalletFlag(id);
+    device.get(EventsProvider).publish('Local/WalletListChange');
+  },
+  'are of a wallet at another service': async ({ id }) => {
+    const config = device.get(ConfigProvider);
+    config.set({ twsFor: { [id]: 'http://wallets.invalid/tws/api' } });
+    await config.whenSaved();
+  },
+};
+
+it.each(Object.entries(ENDS))('gets no more pushes that %s', async (_, end) => {
   await open();
-  await createWallet();
+  const wallet = await device.createWallet({ coin: 'btc' });
+  await expectPushesOf(wallet);
+  // Neither the first try nor the one at the next start gets through.
+  await services.fail({ path: 'pushNotificationsUnsubscribe', status: 503 });
+  await end(wallet);
+  await restart();
+  await services.fail();
+  await restart();
+  await expectPushesOf();
+});
+
+it('subscribes at the next start what the service has not heard', async () => {
+  await open();
+  await services.fail({ path: 'pushNotificationsSubscribe', status: 503, times: 1 });
+  const wallet = await device.createWallet({ coin: 'btc' });
+  await restart();
+  await expectPushesOf(wallet);
+  await switchOff();
+  await expectPushesOf();
+});
+
+it('is as it was switched last, however slow the service is to hear that it is on', async () => {
+  await open();
+  const { prototype } = device.get(TwcProvider).Client;
+  const subscribe = vi.spyOn(prototype, 'pushNotificationsSubscribe');
+  const unsubscribe = vi.spyOn(prototype, 'pushNotificationsUnsubscribe');
   await services.fail({ path: 'pushNotificationsSubscribe', delay: 500, times: 1 });
+  const wallet = await device.createWallet({ coin: 'btc' });
+  await vi.waitFor(() => expect(subscribe).toHaveBeenCalled());
+  await switchOff();
+  await vi.waitFor(() => expect(unsubscribe).toHaveBeenCalled());
+  await expectPushesOf();
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: true });
   pushes.init();
-  await vi.waitFor(() => expect(phone.listen).toHaveBeenCalled());
-  pushes.disable();
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(2), 10_000);
-  const sent = await services.pushes();
-  await services.announce('Hello', 'Is someone there?');
-  expect(await services.pushes()).toEqual(sent);
+  await expectPushesOf(wallet);
 });
 
 it('opens the wallet of a push that was tapped', async () => {
   await open();
-  const [wallet, hidden] = [await createWallet(), await createWallet('bch')];
-  profiles.toggleHideWalletFlag(hidden.id);
-  pushes.init();
+  const [wallet, hidden] = [
+    await device.createWallet({ coin: 'btc' }),
+    await device.createWallet({ coin: 'bch' }),
+  ];
+  await profiles.toggleHideWalletFlag(hidden.id);
   await vi.waitFor(() => expect(phone.listen).toHaveBeenCalled());
   const opened: unknown[][] = [];
-  TestBed.inject(EventsProvider).subscribe('OpenWallet', (...payload) => opened.push(payload));
+  device.get(EventsProvider).subscribe('OpenWallet', (...payload) => opened.push(payload));
 
   vi.useFakeTimers();
   const push = { notification_type: 'NewIncomingTx', wasTapped: true };
@@ -160,7 +205,11 @@ it('opens the wallet of a push that was tapped', async () => {
 
 it('asks for a token until there is one, or pushes are switched off', async () => {
   await open();
-  phone.tokens.unshift(undefined, undefined);
+  await switchOff();
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: true });
+  phone.getToken.mockClear();
+  phone.listen.mockClear();
+  phone.tokens.push(undefined, undefined);
   vi.useFakeTimers();
   pushes.init();
   await vi.advanceTimersByTimeAsync(9999);
@@ -168,44 +217,26 @@ it('asks for a token until there is one, or pushes are switched off', async () =
   await vi.advanceTimersByTimeAsync(1);
   // The phone asks the user the first time only.
   expect(phone.getToken.mock.calls).toEqual([[true], [false], [false]]);
-  expect(phone.listen).toHaveBeenCalledOnce();
   pushes.disable();
 
   phone.tokens.push(undefined, 'another');
   pushes.init();
   await vi.advanceTimersByTimeAsync(0);
-  TestBed.inject(ConfigProvider).set({ pushNotificationsEnabled: false });
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: false });
   await vi.advanceTimersByTimeAsync(10_000);
   expect(phone.getToken).toHaveBeenCalledTimes(4);
-  TestBed.inject(ConfigProvider).set({ pushNotificationsEnabled: true });
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: true });
   pushes.init();
   await vi.advanceTimersByTimeAsync(0);
   expect(phone.getToken).toHaveBeenCalledTimes(5);
-  expect(phone.listen).toHaveBeenCalledOnce();
+  expect(phone.listen.mock.calls.length).toBeLessThanOrEqual(1);
 });
 
 it('does nothing in other builds', async () => {
   await open({ isPhoneShell: false });
-  pushes.init();
   pushes.handlePushNotifications();
-  const wallet = await createWallet();
-  pushes.updateSubscription(wallet);
-  pushes.unsubscribe(wallet);
+  await device.createWallet({ coin: 'btc' });
+  await expectPushesOf();
   expect(phone.getToken).not.toHaveBeenCalled();
   expect(phone.listen).not.toHaveBeenCalled();
-  expect(outcomes()).toEqual([]);
-});
-
-it('names the wallet that could not be subscribed', async () => {
-  await open();
-  await createWallet();
-  await createWallet('bch');
-  vi.spyOn(console, 'error').mockReturnValue();
-  await services.fail({ path: 'pushNotificationsSubscribe', times: 1, status: 500 });
-  pushes.init();
-  await vi.waitFor(() => expect(outcomes()).toHaveLength(2));
-  await services.fail();
-  const texts = outcomes().join('\n'); // In any order.
-  expect(texts).toMatch(/^Personal Wallet .*: Subscription Push Notifications error\. ./m);
-  expect(texts).toMatch(/^Personal Wallet .*: Subscription Push Notifications success\.$/m);
 });

@@ -1,6 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { Callback, Notification } from 'wallet-client';
-import { KeyQueues } from '../../models/key-queues';
+import type { Notification } from 'wallet-client';
 import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
@@ -8,10 +7,18 @@ import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
 import { Logger } from '../logger/logger';
+import { type Letter, Outbox } from '../outbox/outbox.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
+
+/** Where and how the wallet service reaches this phone. */
+interface Subscription {
+  token: string;
+  platform: 'ios' | 'android' | null;
+  packageName: string;
+}
 
 /** Lets the wallet service reach this phone while the app is closed. */
 @Injectable({ providedIn: 'root' })
@@ -21,19 +28,50 @@ export class PushNotificationsProvider {
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly messaging = inject(PushMessaging);
+  private readonly outbox = inject(Outbox);
   private readonly platform = inject(PlatformProvider);
   private readonly profiles = inject(ProfileProvider);
   private readonly twc = inject(TwcProvider);
 
   private readonly usePushNotifications = this.platform.isPhoneShell;
-  /** Where pushes for this phone are sent. There while they are switched on. Never stored. */
+  /** Where pushes for this phone are sent. There while they are switched on, and asked for in each run. */
   private _token: string | null = null;
   private isListening = false;
-  /** By wallet: a subscription that reaches the service late must not undo its end. */
-  private readonly changes = new KeyQueues();
 
   constructor() {
     this.logger.debug('PushNotificationsProvider initialized');
+    this.outbox.add(() => this.letters());
+    this.outbox.stopBy('pushes', async (client, subscription) => {
+      const { token } = JSON.parse(subscription) as Subscription;
+      await answerOf((done) => client.pushNotificationsUnsubscribe(token, done));
+      this.logger.debug('Unsubscription Push Notifications Success.');
+    });
+  }
+
+  /** One for each wallet that pushes may tell of. */
+  private letters(): Letter[] {
+    if (!this.usePushNotifications || !this.config.get().pushNotificationsEnabled) return [];
+    return this.profiles.getWallets().map((wallet) => ({
+      matter: `pushes ${wallet.id} ${wallet.baseUrl}`,
+      content: () => this.subscription(),
+      send: async (content) => {
+        const subscription = JSON.parse(content) as Subscription;
+        await answerOf((done) => wallet.pushNotificationsSubscribe(subscription, done));
+        this.logger.debug(`${wallet.name}: Subscription Push Notifications success.`);
+      },
+      wallet,
+    }));
+  }
+
+  private subscription(): string | undefined {
+    const { _token: token, platform } = this;
+    if (!token) return undefined;
+    const subscription: Subscription = {
+      token,
+      platform: platform.isIOS ? 'ios' : platform.isAndroid ? 'android' : null,
+      packageName: this.app.info.packageNameId,
+    };
+    return JSON.stringify(subscription);
   }
 
   /** Starts in the background, if the user wants pushes. */
@@ -52,7 +90,7 @@ export class PushNotificationsProvider {
 
   private register(token?: string): void {
     if (!token) {
-      // Who refused is asked no more, but may still allow it in the settings of the phone.
+      // A user who refused is asked no more, but may still allow it in the settings of the phone.
       setTimeout(() => this.requestToken(false), 5000);
       return;
     }
@@ -60,45 +98,20 @@ export class PushNotificationsProvider {
     if (!this.isWanted()) return;
     this.logger.debug('Got a token for push notifications');
     this._token = token;
-    this.enable();
+    this.outbox.sendAll();
     this.handlePushNotifications();
   }
 
-  /** False once there is a token. */
+  /** Whether a token is still to be had. False once there is one. */
   private isWanted(): boolean {
     const { pushNotificationsEnabled } = this.config.get();
     return this.usePushNotifications && !this._token && pushNotificationsEnabled;
   }
 
-  /** Subscribes all wallets, also hidden ones. */
-  enable(): void {
-    if (!this._token) {
-      this.logger.warn(
-        'No token available for this device. Cannot set push notifications. Needs registration.',
-      );
-      return;
-    }
-    for (const wallet of this.profiles.getWallets({ showHidden: true })) this._subscribe(wallet);
-  }
-
+  /** Called once it is stored that the user wants no pushes. */
   disable(): void {
-    if (!this._token) {
-      this.logger.warn('No token available for this device. Cannot disable push notifications.');
-      return;
-    }
-    for (const wallet of this.profiles.getWallets({ showHidden: true })) this._unsubscribe(wallet);
     this._token = null;
-  }
-
-  /** For a wallet that is new in the profile. */
-  updateSubscription(wallet: Wallet): void {
-    if (this._token) this._subscribe(wallet);
-    else this.logger.warn('Push notifications disabled for this device. Nothing to do here.');
-  }
-
-  /** For a wallet that has left the profile. */
-  unsubscribe(wallet: Wallet): void {
-    if (this._token) this._unsubscribe(wallet);
+    this.outbox.sendAll();
   }
 
   /** Takes what has been told out of the phone's tray. */
@@ -123,7 +136,7 @@ export class PushNotificationsProvider {
     const { notification_type, walletId, id, title, body, wasTapped } = push;
     if (!walletId) return;
     if (notification_type === 'CustomMessage') {
-      // Goes the way of what the wallet service tells itself.
+      // The message goes the way of those that the wallet service tells itself.
       const data = { subject: title, message: body };
       const notification = { id, type: notification_type, data } as unknown as Notification;
       this.findWallet(walletId)?.emit('notification', notification);
@@ -144,36 +157,5 @@ export class PushNotificationsProvider {
     // The app may have come to the front just now.
     await wait(1000);
     this.events.publish('OpenWallet', wallet);
-  }
-
-  _subscribe(wallet: Wallet): void {
-    const { isIOS, isAndroid } = this.platform;
-    const platform = isIOS ? 'ios' : isAndroid ? 'android' : null;
-    const { packageNameId: packageName } = this.app.info;
-    const token = this._token!;
-    this.change(wallet, 'Subscription Push Notifications', 'success', (done) =>
-      wallet.pushNotificationsSubscribe({ token, platform, packageName }, done),
-    );
-  }
-
-  _unsubscribe(wallet: Wallet): void {
-    const token = this._token!;
-    this.change(wallet, 'Unsubscription Push Notifications', 'Success', (done) =>
-      wallet.pushNotificationsUnsubscribe(token, done),
-    );
-  }
-
-  private change(
-    { id, name }: Wallet,
-    what: string,
-    success: string,
-    request: (done: Callback) => void,
-  ): void {
-    this.changes
-      .run(id, () => answerOf(request))
-      .then(
-        () => this.logger.debug(`${name}: ${what} ${success}.`),
-        (error: Error) => this.logger.error(`${name}: ${what} error. `, error.message),
-      );
   }
 }

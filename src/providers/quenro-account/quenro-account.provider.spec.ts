@@ -69,8 +69,8 @@ it('joins an account if its holder agrees, and keeps its cards when it joins aga
   await persistence.setQuenroDebitCards('livenet', 'ann@example.com', []);
   await pair((await services.inviteToAccount({})).link);
   expect(user.questions.slice(1)).toEqual([
-    'To pay you must first add your Quenro account - ann@example.com',
-    'Add this Quenro account (ann@example.com)?',
+    'To pay you must first add your Quenro account - Ann Baker, ann@example.com',
+    'Add this Quenro account (Ann Baker, ann@example.com)?',
   ]);
   const [account] = await list();
   expect(account).toMatchObject({
@@ -84,6 +84,20 @@ it('joins an account if its holder agrees, and keeps its cards when it joins aga
 
   await new Promise((resolve) => accounts.removeAccount('ann@example.com', resolve));
   expect(await list()).toEqual([]);
+});
+
+it('lets no stranger take the place of an account, though the link names its address', async () => {
+  const { apiContext } = await pair((await services.inviteToAccount({})).link);
+  const mallory = { email: 'mallory@example.com', givenName: 'Mallory', familyName: 'Cook' };
+  const { link } = await services.inviteToAccount(mallory);
+  const disguised = link.replace('mallory%40', 'ann%40');
+  expect(disguised).not.toBe(link);
+  user.questions.length = 0;
+  expect(await pair(disguised)).toMatchObject({
+    error: expect.stringContaining('another account') as string,
+  });
+  expect(user.questions).toEqual([]);
+  expect((await list())[0].apiContext.token).toBe(apiContext!.token);
 });
 
 it('asks for a second factor where the account has one, and logs no secret', async () => {

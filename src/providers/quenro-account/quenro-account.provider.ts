@@ -172,7 +172,28 @@ export class QuenroAccountProvider {
     } finally {
       this.onGoingProcess.clear();
     }
+    await this.requireSameHolder(apiContext, info);
     return (await this.confirm(apiContext, info, reason)) ? apiContext : undefined;
+  }
+
+  /**
+   * Anyone can make a link that names another's address. What is paid to the account that is stored
+   * by it would go to them.
+   */
+  private async requireSameHolder(
+    { pairData: { email } }: ApiContext,
+    holder: BasicInfo,
+  ): Promise<void> {
+    const accounts = new Map(
+      Object.entries((await this.persistence.getQuenroAccounts(this.network)) ?? {}),
+    );
+    const stored = accounts.get(email);
+    if (!stored || nameOf(stored) === nameOf(holder)) return;
+    throw new Error(
+      this.translate.instant(
+        'The app has another account with this email address. Remove that one first.',
+      ),
+    );
   }
 
   private createToken(pairData: PairData): Promise<ApiContext> {
@@ -198,15 +219,20 @@ export class QuenroAccountProvider {
   /** Stores the account if the user agrees. */
   private async confirm(
     { token, pairData: { email } }: ApiContext,
-    { givenName = '', familyName = '' }: BasicInfo,
+    holder: BasicInfo,
     reason = '',
   ): Promise<boolean> {
+    const { givenName = '', familyName = '' } = holder;
     const text = reason
       ? this.translate.instant('To {{reason}} you must first add your Quenro account - {{email}}')
       : this.translate.instant('Add this Quenro account ({{email}})?');
     const agreed = await this.popup.showConfirm(
       this.translate.instant('Add Quenro Account?'),
-      this.replaceParameters.replace(text, { reason, email }),
+      // Only the name comes from the service: the address is whatever the link says.
+      this.replaceParameters.replace(text, {
+        reason,
+        email: [nameOf(holder), email].filter(Boolean).join(', '),
+      }),
       this.translate.instant('Add account'),
       this.translate.instant('Go Back'),
     );
@@ -219,4 +245,8 @@ export class QuenroAccountProvider {
     if (this.platform.isDesktopShell) return this.platform.getOS().OSName;
     return (this.platform.isPhoneShell && this.device.model) || 'Unknown device';
   }
+}
+
+function nameOf({ givenName, familyName }: BasicInfo): string {
+  return [givenName, familyName].filter(Boolean).join(' ');
 }

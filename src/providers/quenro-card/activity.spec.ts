@@ -1,3 +1,4 @@
+import { variantsOf } from '../../testing/variants';
 import { type CardTransaction, type TopUpInvoice, _processTransactions } from './activity';
 import { iconMap } from './merchant-icons';
 
@@ -89,6 +90,16 @@ it('begins with the top-ups that are on their way', () => {
   ]);
   expect(activity[2]).toMatchObject({ pending: true, price: 25, icon: 'bitcoin-topup' });
   expect(_processTransactions(invoices, {})).toEqual([]);
+});
+
+it('leaves out what is odd', () => {
+  const topUp = { id: 'a', price: 25, status: 'paid', invoiceTime: Date.now() };
+  const odd = variantsOf(bought()) as CardTransaction[];
+  const activity = _processTransactions([...(variantsOf(topUp) as TopUpInvoice[]), topUp], {
+    transactionList: [...odd, bought({ description: 'In order' })],
+  });
+  expect(activity.at(-1)).toMatchObject({ desc: 'In order' });
+  expect(activity.filter(({ price }) => !Number.isFinite(price))).toEqual([]);
 });
 
 it('knows the icons of all trades', () => {

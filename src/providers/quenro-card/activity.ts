@@ -1,3 +1,11 @@
+import {
+  isListOf,
+  isNumber,
+  isRecordOf,
+  isText,
+  maybe,
+  validRecords,
+} from '../../platform/http/valid-records';
 import type { Invoice } from '../invoice/invoice.provider';
 import { type MerchantIcon, iconMap } from './merchant-icons';
 
@@ -79,19 +87,42 @@ const xqTranCodes: Record<string, Partial<Described>> = {
 
 const PAID = ['paid', 'confirmed', 'complete'];
 
+const isWord = maybe(isText);
+/** The service writes some as texts. */
+const isAmount = (value: unknown) =>
+  isNumber(value) || (isText(value) && value !== '' && isNumber(Number(value)));
+const isTransaction = {
+  amount: isAmount,
+  fee: maybe(isAmount),
+  timestamp: isWord,
+  date: isWord,
+  time: isWord,
+  merchant: maybe(isRecordOf<Merchant>({ name: isWord, city: isWord, state: isWord })),
+  description: (value: unknown) => isWord(value) || isListOf(isText)(value),
+  type: isWord,
+};
+const isInvoice = {
+  id: isText,
+  invoiceTime: isNumber,
+  price: isNumber,
+  transactions: maybe(isListOf(isRecordOf({ txid: isText }))),
+};
+
 /** The transactions of a period as the service lists them, after the top-ups that are on their way. */
 export function _processTransactions(
   invoices: readonly TopUpInvoice[],
   { endingBalance, currentCardBalance, transactionList }: CardHistory,
 ): ActivityEntry[] {
-  const transactions = transactionList ?? [];
+  const transactions = validRecords<CardTransaction>(transactionList ?? [], isTransaction);
   let balance = Number(Number(endingBalance) ? endingBalance : currentCardBalance);
   const entries = transactions.map((transaction) => {
     balance -= Number(transaction.amount);
     return _fromTransaction(transaction, balance);
   });
   if (!entries.length) return [];
-  const pending = invoices.filter((invoice) => isOnItsWay(invoice, transactions));
+  const pending = validRecords<TopUpInvoice>(invoices, isInvoice).filter((invoice) =>
+    isOnItsWay(invoice, transactions),
+  );
   return [...pending.map(fromInvoice).reverse(), ...entries];
 }
 

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { withSignalFields } from '../../models/signal-fields';
+import { isText, validRecords } from '../../platform/http/valid-records';
 import { AppIdentityProvider } from '../app-identity/app-identity.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
@@ -88,7 +89,9 @@ export class QuenroCardProvider {
           return;
         }
         this.logger.info('Quenro Get Debit Cards: SUCCESS');
-        const cards = data.filter((card) => this.isWhole(card)).map(toStored);
+        const cards = validRecords<Partial<QuenroCard>>(data, {})
+          .filter((card) => this.isWhole(card))
+          .map(toStored);
         void this.persistence
           .setQuenroDebitCards(this.network, pairData.email, cards)
           .then(() => done(null, cards), done);
@@ -254,7 +257,8 @@ export class QuenroCardProvider {
   }
 
   private isWhole(card: Partial<QuenroCard>): card is QuenroCard {
-    if (card.eid && card.id && card.lastFourDigits && card.token) return true;
+    const { eid, id, lastFourDigits, token } = card;
+    if ([eid, id, lastFourDigits, token].every((text) => text && isText(text))) return true;
     this.logger.warn('BAD data from Quenro card', JSON.stringify({ ...card, token: undefined }));
     return false;
   }

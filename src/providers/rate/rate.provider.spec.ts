@@ -11,9 +11,7 @@ let sources: RateSources;
 beforeEach(() => {
   sources = new RateSources();
   vi.stubGlobal('fetch', sources.fetch);
-  vi.spyOn(console, 'debug').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
-  vi.spyOn(console, 'warn').mockReturnValue();
 });
 
 afterEach(() => {
@@ -97,6 +95,13 @@ it('renews old rates, and keeps them if there are no new ones', async () => {
   });
 });
 
+it('takes rates for old that were loaded by a clock ahead', async () => {
+  const rates = await loadedRates();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 });
+  rates.renewRates();
+  expect(sources.requests.length).toBeGreaterThan(4);
+});
+
 it.each([['a page of a network that wants a login'], [{ error: 'none' }], [{ rate: 0 }]])(
   'takes no rates from %j',
   async (answer) => {
@@ -108,9 +113,9 @@ it.each([['a page of a network that wants a login'], [{ error: 'none' }], [{ rat
   },
 );
 
-it('gives the rate at a time, or nothing', async () => {
+it('gives the rate at the hour of a time, or nothing', async () => {
   const rates = TestBed.inject(RateProvider);
-  const url = `${env.historicRatesAPI}/USD?coin=nvx&ts=1600000000000`;
+  const url = `${env.historicRatesAPI}/USD?coin=nvx&ts=1599998400000`;
   expect(await rates.getHistoricFiatRate('USD', 'nvx', 1_600_000_000_000)).toBeUndefined();
   sources.answers[url] = { ts: 1_600_000_000_000, rate: 0.5 };
   expect(await rates.getHistoricFiatRate('USD', 'nvx', '1600000000000')).toEqual(

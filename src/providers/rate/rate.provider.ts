@@ -1,10 +1,13 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode } from 'wallet-client';
+import { coinCodes, coins } from 'wallet-client/coins';
 import { env } from '../../environments/environment';
+import { toCoins } from '../../models/amounts';
 import { withSignalFields } from '../../models/signal-fields';
 import { sendRequest } from '../../platform/http/http';
-import { ConfigProvider } from '../config/config.provider';
+import { isNumber, isText, validRecords } from '../../platform/http/valid-records';
 import { Logger } from '../logger/logger';
+import { TimeProvider } from '../time/time.provider';
 
 /** A currency that a price list names. */
 export interface Alternative {
@@ -16,6 +19,11 @@ export interface Alternative {
 /** Milliseconds for which rates are worth showing. */
 const LIFETIME = 300_000;
 
+const HOUR = 3_600_000;
+
+/** Milliseconds for which rates tell whether an amount is right. */
+const FRESH_TIME = HOUR;
+
 /** What a coin costs, by ISO code. */
 type Rates = ReadonlyMap<string, number>;
 
@@ -23,13 +31,14 @@ type Rates = ReadonlyMap<string, number>;
 @Injectable({ providedIn: 'root' })
 export class RateProvider {
   private readonly logger = inject(Logger);
-  private readonly coinOpts = inject(ConfigProvider).getCoinOpts();
+  private readonly time = inject(TimeProvider);
 
   readonly rateServiceUrl = env.ratesAPI;
   readonly fiatRateAPIUrl = env.historicRatesAPI;
 
   private readonly rates = withSignalFields({}, perCoin<Rates>(new Map()));
   private readonly ratesAvailable = withSignalFields({}, perCoin(false));
+  private readonly loadedOn = perCoin(-Infinity);
   private renewedOn = -Infinity;
   /** Holds a currency once for each list that names it. */
   private readonly alternatives: Alternative[] = [];
@@ -42,13 +51,13 @@ export class RateProvider {
   /** The value of an amount in base units. Null without the coin's rates, NaN without this one. */
   toFiat(amount: number, isoCode: string, coin: CoinCode): number | null {
     if (!this.isCoinAvailable(coin)) return null;
-    return (amount / this.coinOpts[coin].unitToSatoshi) * (this.getRate(isoCode, coin) ?? NaN);
+    return toCoins(amount, coin) * (this.getRate(isoCode, coin) ?? NaN);
   }
 
   /** The base units that a value buys, with a fraction. Null and NaN as in `toFiat`. */
   fromFiat(amount: number, isoCode: string, coin: CoinCode): number | null {
     if (!this.isCoinAvailable(coin)) return null;
-    return (amount / (this.getRate(isoCode, coin) ?? NaN)) * this.coinOpts[coin].unitToSatoshi;
+    return (amount / (this.getRate(isoCode, coin) ?? NaN)) * 10 ** coins[coin].unitDigits;
   }
 
   getRate(isoCode: string, coin: CoinCode): number | undefined {
@@ -66,6 +75,11 @@ export class RateProvider {
 
   isCoinAvailable(coin: CoinCode): boolean {
     return this.ratesAvailable[coin];
+  }
+
+  /** Whether its rates are recent enough to hold a payment against them. */
+  isFresh(coin: CoinCode): boolean {
+    return this.isCoinAvailable(coin) && this.time.isWithin(FRESH_TIME, this.loadedOn[coin]);
   }
 
   getAlternatives(): readonly Alternative[] {
@@ -92,24 +106,29 @@ export class RateProvider {
    * new ones, the old ones serve on.
    */
   renewRates(): void {
-    if (Date.now() - this.renewedOn < LIFETIME) return;
+    if (this.time.isWithin(LIFETIME, this.renewedOn)) return;
     this.renewedOn = Date.now();
     // A phone that has just woken up may not be online yet.
     const askAgain = () => void (this.renewedOn = -Infinity);
     this.loadList('btc')
       .then(() => this.loadNvx())
       .catch(askAgain);
-    this.loadList('bch').catch(askAgain);
-    this.loadList('eth').catch(askAgain);
+    for (const coin of coinCodes) {
+      if (coin !== 'btc' && coin !== 'nvx') this.loadList(coin).catch(askAgain);
+    }
   }
 
-  /** The rate at a time in milliseconds, if it can be had. */
+  /**
+   * The rate at a time in milliseconds, if it can be had. Asked for by the hour, as the very second
+   * of a payment would lead to it on the public chain.
+   */
   async getHistoricFiatRate(
     isoCode: string,
     coin: CoinCode,
     ts: number | string,
   ): Promise<{ rate?: number } | undefined> {
-    const url = `${this.fiatRateAPIUrl}/${isoCode}?coin=${coin}&ts=${ts}`;
+    const hour = Math.floor(Number(ts) / HOUR) * HOUR;
+    const url = `${this.fiatRateAPIUrl}/${isoCode}?coin=${coin}&ts=${hour}`;
     try {
       return (await sendRequest({ method: 'GET', url })) as { rate?: number };
     } catch (error) {
@@ -120,9 +139,12 @@ export class RateProvider {
 
   private loadList(coin: Exclude<CoinCode, 'nvx'>): Promise<void> {
     return this.load(coin, (answer) => {
-      const list = (answer as { code: string; name: string; rate: number }[]).map(
-        ({ code, name, rate }) => ({ name, isoCode: code, rate }),
-      );
+      const list = validRecords<{ code: string; name: string; rate: number }>(answer, {
+        code: isText,
+        name: isText,
+        rate: isNumber,
+      }).map(({ code, name, rate }) => ({ name, isoCode: code, rate }));
+      if (!list.length) throw new Error('The list has no rates');
       if (!this.isCoinAvailable(coin)) this.alternatives.push(...list);
       return new Map(list.map(({ isoCode, rate }) => [isoCode, rate]));
     });
@@ -141,6 +163,7 @@ export class RateProvider {
   private async load(coin: CoinCode, read: (answer: unknown) => Rates): Promise<void> {
     try {
       this.rates[coin] = read(await sendRequest({ method: 'GET', url: this.rateServiceUrl[coin] }));
+      this.loadedOn[coin] = Date.now();
       this.ratesAvailable[coin] = true;
     } catch (error) {
       this.logger.error(`Could not get the rates of ${coin}:`, error);

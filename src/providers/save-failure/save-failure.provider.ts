@@ -4,7 +4,7 @@ import { PopupProvider } from '../popup/popup.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 
-/** For what the user has just changed: on a full disk, it holds only until the app ends. */
+/** Tells the user that a change could not be stored: it holds only until the app ends. */
 @Injectable({ providedIn: 'root' })
 export class SaveFailureProvider {
   private readonly logger = inject(Logger);
@@ -14,7 +14,7 @@ export class SaveFailureProvider {
 
   private isOpen = false;
 
-  /** Once for all that fails together. */
+  /** Shows one message for all that fails together. */
   readonly tell = (error: unknown): void => {
     this.logger.error('Could not save a change:', error);
     if (this.isOpen) return;

@@ -10,9 +10,7 @@ describe('ScanProvider', () => {
   let scan: ScanProvider;
 
   beforeEach(() => {
-    for (const method of ['debug', 'info', 'error'] as const) {
-      vi.spyOn(console, method).mockReturnValue();
-    }
+    vi.spyOn(console, 'error').mockReturnValue();
     calls = [];
     refusal = undefined;
     status = { authorized: true, canEnableLight: true };

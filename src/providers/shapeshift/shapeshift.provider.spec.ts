@@ -3,6 +3,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { AppProvider, type ServicesInfo } from '../app/app.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import type { MemoryPersistence } from '../persistence/testing';
 import { type ShiftRecord, ShapeshiftProvider } from './shapeshift.provider';
@@ -93,7 +94,12 @@ it('links an account, keeps its token sealed, and ends the link', async () => {
   const [, account] = await answerOf<object>((done) => swaps.getAccount(accessToken, done));
   expect(account).toMatchObject({ data: { username: 'Ann', email: 'true@example.com' } });
 
-  swaps.logout(accessToken);
+  const { storage } = device.get(PersistenceProvider) as MemoryPersistence;
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(storage, 'remove').mockRejectedValueOnce(new Error('Locked'));
+  const [failure] = await answerOf((done) => swaps.logout(undefined, done));
+  expect([failure, isLinked()]).toEqual([new Error('Locked'), true]);
+  await answerOf((done) => swaps.logout(accessToken, done));
   expect([isLinked(), await storedToken()]).toEqual([false, undefined]);
   await vi.waitFor(async () => {
     const [error] = await answerOf((done) => swaps.getAccount(accessToken, done));
@@ -186,10 +192,10 @@ it('keeps every swap that is saved at the same time', async () => {
   await save(SHIFT, { status: 'complete' });
   expect(await read()).toEqual({});
 
-  const { texts } = (device.get(PersistenceProvider) as MemoryPersistence).storage;
-  texts.set('shapeShift-livenet', '{broken');
-  expect(await save({ ...SHIFT })).toEqual([expect.any(SyntaxError)]);
-  expect(texts.get('shapeShift-livenet')).toBe('{broken');
+  device.storage.texts.set('shapeShift-livenet', '{broken');
+  await save({ ...SHIFT });
+  expect(await read()).toEqual({ [SHIFT.address]: SHIFT });
+  expect(await device.storage.copiesOf(Keys.SHAPESHIFT('livenet'))).toEqual(['{broken']);
 });
 
 it.each([

@@ -6,6 +6,7 @@ import { toNumber } from '../../models/decimals';
 import { throttle } from '../../models/throttle';
 import { Turns } from '../../models/turns';
 import { HttpError } from '../../platform/http/http';
+import { type Check, isNumber, isRecordOf, isText, maybe } from '../../platform/http/valid-records';
 import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
@@ -28,6 +29,16 @@ export interface ShiftStatus {
   outgoingCoin: number | null;
   outgoingType: string | null;
 }
+
+const isAmount: Check = (value) => isText(value) || isNumber(value);
+const isStatus = isRecordOf<ShiftStatus>({
+  status: isText,
+  transaction: maybe(isText),
+  incomingCoin: maybe(isAmount),
+  incomingType: maybe(isText),
+  outgoingCoin: maybe(isAmount),
+  outgoingType: maybe(isText),
+});
 
 /** One swap, as the app keeps it. */
 export interface ShiftRecord extends ShiftStatus {
@@ -73,6 +84,9 @@ export interface ShiftOffer {
   withdrawal: string;
   withdrawalAmount: number | string;
   expiration: number | string;
+  /** What was asked for, if the service repeats it. */
+  pair?: string;
+  depositAmount?: number | string;
 }
 
 export interface ShapeshiftUser {
@@ -106,7 +120,7 @@ export class ShapeshiftProvider {
   } = {};
 
   private readonly saves = new Turns();
-  /** Their status may still arrive, which must not bring them back. */
+  /** Swaps that were removed. Their status may still arrive, which must not bring them back. */
   private readonly removed = new WeakSet<ShiftRecord>();
   private waitingForInit: Done<{ accessToken: string }>[] = [];
   private readonly testLink = throttle(() => {
@@ -164,7 +178,7 @@ export class ShapeshiftProvider {
   /** Where the user logs in. What comes back from there holds a code. */
   getOauthCodeUrl(): string {
     const { HOST, NETWORK, CLIENT_ID, REDIRECT_URI } = this.credentials;
-    // The same one until it has served: the page may be open twice.
+    // The state stays the same until it has served: the page may be open twice.
     this.loginState ??= bytesToHex(randomBytes(20));
     // Kept beyond this run: a phone may end the app while the browser is in front.
     this.persistence
@@ -219,9 +233,16 @@ export class ShapeshiftProvider {
         Promise.all([
           this.persistence.removeShapeshiftState(NETWORK!),
           this.persistence.setShapeshiftToken(NETWORK!, token),
-        ]).catch((error) => this.logger.error('Could not keep the token of ShapeShift:', error));
-        this.homeIntegrations.updateLink('shapeshift', token);
-        cb(null, token);
+        ]).then(
+          () => {
+            this.homeIntegrations.updateLink('shapeshift', token);
+            cb(null, token);
+          },
+          (error: Error) => {
+            this.logger.error('Could not keep the token of ShapeShift:', error);
+            cb(error.message);
+          },
+        );
       },
       (failure) => cb(this.parseError(failure)),
     );
@@ -248,16 +269,21 @@ export class ShapeshiftProvider {
     this.askAsUser('Account', '/api/v1/users/me', token, cb);
   }
 
-  /** Ends the link, whether or not the service hears of it. */
-  logout(token?: string): void {
+  /** Ends the link, whether or not the service hears of it. It stands until the token is gone. */
+  logout(token?: string, cb?: Done): void {
     const { NETWORK } = this.credentials;
     if (token) this.revokeAccessToken(token);
-    if (NETWORK) {
-      this.persistence
-        .removeShapeshiftToken(NETWORK)
-        .catch((error) => this.logger.error('Could not remove the token of ShapeShift:', error));
-    }
-    this.homeIntegrations.updateLink('shapeshift', undefined);
+    const removal = NETWORK ? this.persistence.removeShapeshiftToken(NETWORK) : Promise.resolve();
+    removal.then(
+      () => {
+        this.homeIntegrations.updateLink('shapeshift', undefined);
+        cb?.();
+      },
+      (error) => {
+        this.logger.error('Could not remove the token of ShapeShift:', error);
+        cb?.(error);
+      },
+    );
   }
 
   revokeAccessToken(token: string): void {
@@ -279,7 +305,7 @@ export class ShapeshiftProvider {
     this.ask<MarketInfo & { error?: unknown }>('MARKET INFO', `/marketinfo/${pair}`).then(
       (info) => {
         const { rate, minimum, maxLimit, minerFee, error } = info;
-        // Without one of them, any amount would pass.
+        // Without one of these figures, any amount would pass.
         const isWhole = [rate, minimum, maxLimit, minerFee].every((value) => toNumber(value) >= 0);
         if (isWhole) cb(null, info);
         else cb(error || 'The market information is incomplete');
@@ -296,7 +322,7 @@ export class ShapeshiftProvider {
       data,
     ).then(
       ({ error, success }) => {
-        // Who isn't told what they get can't agree to it.
+        // An offer without its amount is none: the user could not agree to it.
         const isWhole = !!success?.deposit && toNumber(success.withdrawalAmount) > 0;
         cb(error, isWhole ? success : undefined);
       },
@@ -316,7 +342,8 @@ export class ShapeshiftProvider {
     const path = `/txStat/${encodeURIComponent(address)}`;
     this.ask<ShiftStatus & { address: string }>('STATUS', path, asUser(token)).then(
       // In place of the service, the login page of a network may answer.
-      (answer) => (answer.status ? cb(null, answer) : cb('The answer holds no status')),
+      (answer) =>
+        answer.status && isStatus(answer) ? cb(null, answer) : cb('The answer holds no status'),
       (failure) => cb(this.bodyOf(failure)),
     );
   }
@@ -454,8 +481,7 @@ export class ShapeshiftProvider {
   // What is stored
 
   private async readShifts(): Promise<ShiftMap | undefined> {
-    const shifts = await this.persistence.getShapeshift<ShiftMap | string>(this.requireNetwork());
-    return typeof shifts === 'string' ? (JSON.parse(shifts) as ShiftMap) : shifts;
+    return this.persistence.getShapeshift(this.requireNetwork());
   }
 
   private requireNetwork(): NetworkName {

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { env } from '../../environments/environment';
+import { isNumber, isText, maybe, validRecords } from '../../platform/http/valid-records';
 import { Logger } from '../logger/logger';
 
 export interface ShopCategory {
@@ -23,6 +24,8 @@ export interface ShopDirectory {
   readonly Stores?: readonly Store[];
 }
 
+const isId = (value: unknown) => isText(value) || isNumber(value);
+
 /** How long a directory counts as new, in seconds. */
 const LIFETIME = 600;
 
@@ -45,7 +48,20 @@ export class ShopsProvider {
     const directory = (await response.json()) as ShopDirectory | null;
     // Such as what a hotel's network says before one has logged in.
     if (!directory?.Categories && !directory?.Stores) throw new Error('There is no shop directory');
-    this.shopDirectory = directory;
+    this.shopDirectory = {
+      Categories: validRecords<ShopCategory>(directory.Categories ?? [], {
+        Id: isId,
+        Title: isText,
+        Logo: isText,
+      }),
+      Stores: validRecords<Store>(directory.Stores ?? [], {
+        company: maybe(isText),
+        desc: maybe(isText),
+        categoryId: isId,
+        url: isText,
+        logo: isText,
+      }),
+    };
     this.updatedOn = now();
     return this.shopDirectory;
   }

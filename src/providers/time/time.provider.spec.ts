@@ -4,7 +4,6 @@ import { TimeProvider } from './time.provider';
 let time: TimeProvider;
 
 beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   time = TestBed.inject(TimeProvider);
   vi.useFakeTimers({ now: new Date(2024, 1, 1, 0, 30) });
 });
@@ -19,6 +18,11 @@ it.each([
   [-5, true],
 ])('takes what was %i minutes ago as within the past day: %s', (minutes, within) => {
   expect(time.withinPastDay(Date.now() - minutes * 60_000)).toBe(within);
+});
+
+it('shows no date to come for what is done', () => {
+  expect(time.atMostNow(Date.now() + 3_600_000)).toBe(Date.now());
+  expect(time.atMostNow(1000)).toBe(1000);
 });
 
 it('compares months in local time', () => {

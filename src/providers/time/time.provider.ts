@@ -10,6 +10,20 @@ export class TimeProvider {
     inject(Logger).debug('TimeProvider initialized');
   }
 
+  /** Whether no more than this age has passed since a time. False for one to come. */
+  isWithin(age: number, since: number): boolean {
+    const passed = Date.now() - since;
+    return passed >= 0 && passed < age;
+  }
+
+  /**
+   * The time of something that is done already: the clock that told it may be ahead of the
+   * device's.
+   */
+  atMostNow(time: number): number {
+    return Math.min(time, Date.now());
+  }
+
   /** Also true of a time to come. */
   withinPastDay(time: number | Date): boolean {
     return Date.now() - Number(time) < DAY;

@@ -8,8 +8,6 @@ import { TouchIdProvider } from './touchid.provider';
 const wallet = (walletId: string) => ({ credentials: { walletId } }) as Wallet;
 
 async function open(device?: Partial<Biometrics>, isPhoneShell = true): Promise<TouchIdProvider> {
-  for (const method of ['debug', 'info', 'warn'] as const)
-    vi.spyOn(console, method).mockReturnValue();
   TestBed.configureTestingModule({
     providers: [
       device ? { provide: Biometrics, useValue: device } : [],

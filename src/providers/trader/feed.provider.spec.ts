@@ -26,79 +26,94 @@ beforeAll(async () => {
   });
 });
 
+const BTC = { Exchange: 'BINA', Symbol: 'BTCUSDT' };
+const ETH = { Exchange: 'BINA', Symbol: 'ETHUSDT' };
+
+/** A page, which hears of the pair that it follows. */
+const page = {
+  onProcessResistance: () => void news.push('ProcessResistance'),
+  processMarketTick: () => void news.push('ProcessMarketTick'),
+};
+
 beforeEach(async () => {
-  vi.spyOn(console, 'debug').mockReturnValue();
-  vi.spyOn(console, 'info').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   await TestBed.inject(ConfigProvider).load();
   feed = TestBed.inject(FeedProvider);
   news = [];
   requests = [];
-  for (const name of ['ProcessResistance', 'ProcessMarketTick'] as const) {
-    feed.on(name, () => news.push(name));
-  }
 });
 
 afterEach(async () => {
-  feed.stop();
+  feed.leave(page);
+  vi.useRealTimers();
   await services.fail();
 });
 afterAll(() => services.leave());
 
 it('brings the levels of a pair, then its trades', async () => {
-  const prices: number[] = [];
-  const detach = feed.on('ProcessMarketTick', (tick) => prices.push(tick.LastTradePrice));
-  await feed.connect('BINA', 'BTCUSDT');
-  await expect.poll(() => news.length, { timeout: 5000 }).toBeGreaterThan(3);
+  feed.follow(page, BTC);
+  expect(feed.state()).toBe('connecting');
+  await expect.poll(() => news.length).toBeGreaterThan(3);
   expect(news.slice(0, 3)).toEqual(['ProcessResistance', 'ProcessMarketTick', 'ProcessMarketTick']);
-  expect(prices[0]).toBeGreaterThan(10_000);
-
-  detach();
-  const { length } = prices;
-  news = [];
-  await expect.poll(() => news.length, { timeout: 5000 }).toBeGreaterThan(0);
-  expect(prices).toHaveLength(length);
+  expect(feed.state()).toBe('live');
 });
 
-it('says whether the start or the subscription failed', async () => {
-  await services.fail({ path: 'negotiate', status: 503 });
-  await expect(feed.connect('BINA', 'BTCUSDT')).rejects.toThrow(/^Failed to start$/);
+it('says that it failed until there are news, and goes on trying', async () => {
+  await services.fail({ path: 'negotiate', status: 503, times: 1 });
+  feed.follow(page, BTC);
+  await expect.poll(() => feed.state()).toBe('failed');
   expect(requests).toEqual(['negotiate']);
-  await services.fail();
-  await expect(feed.connect('BINA', 'NONE')).rejects.toThrow(/^Failed to subscribe$/);
+  await expect.poll(() => feed.state()).toBe('live');
+  expect(vi.mocked(console.error).mock.calls).toEqual([['[error] Failed to start']]);
+
+  feed.follow(page, { Exchange: 'BINA', Symbol: 'NONE' });
+  await expect.poll(() => feed.state()).toBe('failed');
+  expect(console.error).toHaveBeenLastCalledWith('[error] Failed to subscribe');
+  // Whatever it was that failed: live is what brings news.
+  feed.follow(page, BTC);
+  await expect.poll(() => feed.state()).toBe('live');
+});
+
+it('says so when nothing comes any more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
+  feed.follow(page, BTC);
+  await expect.poll(() => feed.state()).toBe('live');
+  drop();
+  await services.fail({ path: 'negotiate', status: 503 });
+  vi.advanceTimersByTime(20_000);
+  expect(feed.state()).toBe('failed');
 });
 
 it('goes on after a broken stream, with the same pair', async () => {
-  await feed.connect('BINA', 'ETHUSDT');
+  feed.follow(page, ETH);
   await expect.poll(() => news.length).toBeGreaterThan(0);
   await services.fail({ path: 'negotiate', status: 503, times: 1 });
   news = [];
   requests = [];
   drop();
-  await expect.poll(() => news[0], { timeout: 10_000 }).toBe('ProcessResistance');
+  await expect.poll(() => news[0]).toBe('ProcessResistance');
   expect(requests).toEqual(['negotiate', 'negotiate', 'connect', 'start', 'send']);
 });
 
-it('is silent once it is stopped, and starts again', async () => {
-  const detach = feed.on('ProcessResistance', () => feed.stop());
-  feed.connect('BINA', 'ETHUSDT').catch(() => undefined);
-  // The trade of the same message comes too late.
-  await expect.poll(() => news).toEqual(['ProcessResistance']);
-  detach();
+it('serves the page that came last, and then the one before', async () => {
+  const above = { onProcessResistance: vi.fn(), processMarketTick: vi.fn() };
+  feed.follow(page, ETH);
+  feed.follow(above, BTC);
+  await vi.waitFor(() => expect(above.processMarketTick).toHaveBeenCalled());
+  expect(news).toEqual([]);
+  feed.leave(above);
+  await expect.poll(() => news.length).toBeGreaterThan(0);
+  expect(feed.state()).toBe('live');
 
-  const starting = feed.connect('BINA', 'BTCUSDT');
-  feed.stop();
-  await expect(starting).rejects.toThrow(/^Failed to start$/);
-
+  feed.leave(page);
+  news = [];
   requests = [];
   await new Promise((resolve) => setTimeout(resolve, 2500));
-  expect(requests).toEqual([]);
-  expect(news).toEqual(['ProcessResistance']);
-  await feed.connect('BINA', 'BTCUSDT');
-  await expect.poll(() => news.length).toBeGreaterThan(1);
+  expect([news, requests]).toEqual([[], []]);
 });
 
 it('leaves one connection open, whoever began it', async () => {
-  await feed.connect('BINA', 'ETHUSDT');
+  feed.follow(page, ETH);
   await expect.poll(() => news.length).toBeGreaterThan(0);
   TestBed.runInInjectionContext(() => new FeedProvider());
   news = [];

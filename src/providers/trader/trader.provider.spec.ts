@@ -10,8 +10,6 @@ beforeAll(async () => {
   services = await LocalServices.start();
 });
 beforeEach(async () => {
-  vi.spyOn(console, 'debug').mockReturnValue();
-  vi.spyOn(console, 'info').mockReturnValue();
   await TestBed.inject(ConfigProvider).load();
   trader = TestBed.inject(TraderProvider);
 });
@@ -19,9 +17,15 @@ afterEach(() => services.fail());
 afterAll(() => services.leave());
 
 it('counts the coins, but not their sum, and tells which have risen', async () => {
-  const rise = (Symbol: string, PercentChange24h?: number) => ({ Symbol, PercentChange24h });
+  const known = { CurrencyId: 1, Exchange: 'BINANCE', PriceUSD: 1 };
+  const rise = (Symbol: string, PercentChange24h?: number) => ({
+    ...known,
+    Symbol,
+    PercentChange24h,
+  });
   const coins = [rise('BTC', 0.01), rise('ETH', 0), rise('TOP20', -1), rise('NVX')];
-  await services.fail({ path: 'GetTopCoins', body: coins });
+  const odd = [null, 'BTC', known, { ...rise('ODD'), PriceUSD: '1' }];
+  await services.fail({ path: 'GetTopCoins', body: [...odd, ...coins] });
   expect(await trader.getTopCoins()).toEqual([
     { ...coins[0], Position: 1, IsIncreasing: true },
     { ...coins[1], Position: 2, IsIncreasing: false },

@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { sendRequest } from '../../platform/http/http';
+import { isNumber, isText, maybe, validRecords } from '../../platform/http/valid-records';
 import { ConfigProvider } from '../config/config.provider';
 import { Logger } from '../logger/logger';
 
@@ -54,7 +55,14 @@ export class TraderProvider {
   }
 
   async getTopCoins(): Promise<TopCoin[]> {
-    const coins = await this.get<TopCoin[]>('Trader.Web/InfoService.svc/GetTopCoins');
+    const answer = await this.get('Trader.Web/InfoService.svc/GetTopCoins');
+    const coins = validRecords<TopCoin>(answer, {
+      Symbol: isText,
+      CurrencyId: isNumber,
+      Exchange: isText,
+      PriceUSD: isNumber,
+      PercentChange24h: maybe(isNumber),
+    });
     let position = 1;
     for (const coin of coins) {
       coin.Position = coin.Symbol === 'TOP20' ? 0 : position++;
@@ -63,20 +71,30 @@ export class TraderProvider {
     return coins;
   }
 
-  getPairs(): Promise<TradingPair[]> {
-    return this.get('Trader.Web/InfoService.svc/GetValidCalculators');
+  async getPairs(): Promise<TradingPair[]> {
+    const answer = await this.get('Trader.Web/InfoService.svc/GetValidCalculators');
+    return validRecords<TradingPair>(answer, {
+      BaseAsset: isText,
+      BaseAssetCurrencyId: isNumber,
+      Exchange: isText,
+      Precision: isNumber,
+      Symbol: isText,
+    });
   }
 
   /** Of the last `period` days, or of all time for 0. Null if there are none. */
-  getUserStats(period: number): Promise<UserStats | null> {
-    return this.get(`ui/api/statsapi/GetBalances?period=${period}`);
+  async getUserStats(period: number): Promise<UserStats | null> {
+    const stats = (await this.get(
+      `ui/api/statsapi/GetBalances?period=${period}`,
+    )) as UserStats | null;
+    return stats && { ...stats, Trades: validRecords(stats.Trades, {}) };
   }
 
-  private async get<Answer>(path: string): Promise<Answer> {
+  private async get(path: string): Promise<unknown> {
     const url = this.config.get().trader.baseUrl + path;
     const answer = await sendRequest({ method: 'GET', url });
     // Such as the page by which a hotel's network asks for a login.
     if (typeof answer === 'string') throw new Error('The trading service gave no JSON');
-    return answer as Answer;
+    return answer;
   }
 }

@@ -1,5 +1,6 @@
 import { Injectable, InjectionToken, inject, signal } from '@angular/core';
 import { Subject } from 'rxjs';
+import { networkReturns } from '../../models/load-patiently';
 import { Logger } from '../logger/logger';
 import { TextParams, translateParserFactory } from './interpolated-translate-parser';
 import { MyMissingTranslationHandler } from './missing-translation-handler';
@@ -48,7 +49,6 @@ export class TranslateProvider {
     await this.load(language);
   }
 
-  /** The language in use. */
   get currentLang(): string {
     return this.language() ?? this.defaultLanguage();
   }
@@ -98,6 +98,7 @@ export class TranslateProvider {
     } catch (error) {
       this.loading.delete(language);
       this.logger.warn(`The texts of "${language}" could not be loaded:`, error);
+      void networkReturns().then(() => this.load(language));
     }
   }
 }

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { ErrorCode } from 'wallet-client';
 import { env } from '../../environments/environment';
 import { translatable } from '../../models/translatable';
+import { HttpError } from '../../platform/http/http';
 import { Logger } from '../logger/logger';
 import { TranslateProvider } from '../translate/translate.provider';
 
@@ -18,6 +19,7 @@ const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
   INSUFFICIENT_FUNDS: 'Insufficient funds',
   MAINTENANCE_ERROR: 'Tavrin Wallet Service is under maintenance. Please check {statusPage}.',
   CONNECTION_ERROR: 'Network error',
+  SERVICE_FAILED: 'The service has a problem at the moment. Please try again later.',
   NOT_FOUND: 'Wallet service not found',
   ECONNRESET_ERROR: 'Connection reset by peer',
   BAD_RESPONSE_CODE: 'The request could not be understood by the server',
@@ -35,6 +37,13 @@ const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
   TX_NOT_ACCEPTED: 'Spend proposal is not accepted',
   TX_NOT_FOUND: 'Spend proposal not found',
   TX_NOT_PENDING: 'The spend proposal is not pending',
+  TX_OUTDATED: 'This payment is out of date. Please try again.',
+  TX_REPLACED: 'Another payment took the place of this one. Please delete it and pay again.',
+  EARLIER_TX_UNSENT:
+    'An earlier payment from this wallet is signed but was not sent. Send it or delete it first.',
+  FEE_RISEN: 'The miner fee has risen. Please check the payment and try again.',
+  FEE_TOO_LOW: 'The miner fee is too low right now. The payment would get stuck.',
+  PAYMENT_REFUSED: 'The recipient does not accept this payment.',
   UPGRADE_NEEDED: 'Please upgrade the app to perform this action',
   BAD_SIGNATURES: 'Signatures rejected by server',
   VELKER_DATA_MISMATCH: 'Velker data mismatch',
@@ -44,7 +53,10 @@ const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
   INVALID_ADDRESS: 'Invalid address',
   MAIN_ADDRESS_GAP_REACHED: 'Empty addresses limit reached. New addresses cannot be generated.',
   WALLET_LOCKED: 'Wallet is locked',
+  MEMBERS_UNCONFIRMED: 'Please compare the public keys of all velkers first',
   WALLET_NOT_COMPLETE: 'Wallet is not complete',
+  KEY_MISSING:
+    'The key of this wallet is missing on this device. Import its recovery phrase to use the wallet again.',
   WALLET_NEEDS_BACKUP: 'Wallet needs backup',
   MISSING_PARAMETER: 'Missing parameter',
   NO_PASSWORD: 'No password',
@@ -73,12 +85,16 @@ export class TwcErrorProvider {
 
   private textOf(error: unknown): string {
     const { message, error: detail } = Object(error) as ErrorRecord;
-    const code = codeOf(error);
+    const code = error instanceof HttpError ? outcomeOf(error) : codeOf(error);
     if (code === 'ERROR') return message || detail || code;
     if (!Object.hasOwn(TEXTS, code)) return message || code || String(error);
     const { statusPage } = env;
     return this.translate.instant(TEXTS[code as keyof typeof TEXTS], { statusPage });
   }
+}
+
+function outcomeOf({ status }: HttpError): keyof typeof TEXTS {
+  return status ? 'SERVICE_FAILED' : 'CONNECTION_ERROR';
 }
 
 /** Errors of the wallet client have their code in the name, those of the app in the message. */

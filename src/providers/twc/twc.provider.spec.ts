@@ -5,10 +5,6 @@ import { TwcProvider } from './twc.provider';
 
 const custom = env.walletService + '/';
 
-beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-
 it('refuses to work before the library is loaded', () => {
   expect(() => TestBed.inject(TwcProvider).getKey()).toThrow('not loaded yet');
 });

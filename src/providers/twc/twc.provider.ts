@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { Client, ClientOptions } from 'wallet-client';
+import type { Client, ClientOptions, CoinCode } from 'wallet-client';
 import { env } from '../../environments/environment';
 import { Logger } from '../logger/logger';
 
@@ -92,6 +92,15 @@ export class TwcProvider {
     return this.library.TavrinNorvane;
   }
 
+  /** Addresses and payment links of a coin that has unspent outputs. */
+  getTavrinOf(coin: Exclude<CoinCode, 'eth'>) {
+    return {
+      btc: this.getTavrin(),
+      bch: this.getTavrinCash(),
+      nvx: this.getTavrinNorvane(),
+    }[coin];
+  }
+
   /** What is asked across coins, and of Ethereum. */
   getCore(): Library['Core'] {
     return this.library.Core;
@@ -112,6 +121,12 @@ export class TwcProvider {
     ...[list]: Parameters<Library['upgradeMultipleCredentialsV1']>
   ): ReturnType<Library['upgradeMultipleCredentialsV1']> {
     return this.library.upgradeMultipleCredentialsV1(list);
+  }
+
+  completeUpgrade(
+    ...args: Parameters<Library['completeUpgrade']>
+  ): ReturnType<Library['completeUpgrade']> {
+    return this.library.completeUpgrade(...args);
   }
 
   private get library(): Library {

@@ -8,8 +8,7 @@ import { answerOf } from '../twc/answer-of';
 import { TxConfirmNotificationProvider } from './tx-confirm-notification.provider';
 
 it('lets the service tell of a confirmation, and knows what the user asked for', async () => {
-  for (const method of ['debug', 'info', 'warn', 'log', 'error'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   const services = await LocalServices.start();
   await TestBed.inject(ConfigProvider).load();
   await TestBed.inject(KeyProvider).load();

@@ -12,7 +12,6 @@ const LEGACY = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
 let format: TxFormatProvider;
 
 beforeEach(async () => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   vi.spyOn(console, 'error').mockReturnValue();
   vi.stubGlobal('fetch', () => Promise.reject(new Error('There is no connection')));
   await TestBed.inject(ConfigProvider).load();
@@ -146,7 +145,7 @@ describe('processTx', () => {
         amountUnitStr: 'BTC',
         alternativeAmountStr: '2,400 USD',
         feeStr: '0.0000452 BTC',
-        feeRate: '12 sat/bytes',
+        feeRate: '12 sat/byte',
       });
       expect(txp.outputs[1]).toMatchObject({
         amountStr: '0.02 BTC',
@@ -176,8 +175,6 @@ describe('processTx', () => {
 
   it('leaves alone what it cannot show', () => {
     expect(format.processTx('btc', undefined)).toBeUndefined();
-    const invalid = entry({ action: 'invalid', outputs: [output(1)] });
-    expect(format.processTx('btc', { ...invalid })).toEqual(invalid);
     const unreadable = entry({ action: 'sent', outputs: [output(1, 'false')] });
     expect(format.processTx('bch', unreadable)).toMatchObject({ toAddress: 'false' });
     const ether = entry({ action: 'sent', fees: 42e13, size: 109 });

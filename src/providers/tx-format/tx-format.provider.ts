@@ -1,5 +1,7 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode, HistoryEntry, Txp } from 'wallet-client';
+import { coinCodes, coins } from 'wallet-client/coins';
+import { toCoins, toUnits } from '../../models/amounts';
 import { movePoint, toNumber } from '../../models/decimals';
 import type { WithTexts } from '../../models/wallet';
 import { ConfigProvider } from '../config/config.provider';
@@ -29,7 +31,7 @@ type AnyTx = WithTexts<Txp | HistoryEntry> &
 
 type Shown<Tx> = Tx extends Txp | HistoryEntry ? WithTexts<Tx> : Tx;
 
-const COIN_UNITS = ['BTC', 'BCH', 'NVX', 'ETH'];
+const COIN_UNITS = coinCodes.map((code) => code.toUpperCase());
 
 /** Writes and reads amounts. Where nothing else is said, they count base units. */
 @Injectable({ providedIn: 'root' })
@@ -87,7 +89,7 @@ export class TxFormatProvider {
   /** Completes a history entry or a proposal with what is shown of it. May be repeated. */
   processTx<Tx extends Txp | HistoryEntry | undefined>(coin: CoinCode, entry: Tx): Shown<Tx> {
     const tx = entry as AnyTx | undefined;
-    if (tx && tx.action !== 'invalid') this.addTexts(coin, tx);
+    if (tx) this.addTexts(coin, tx);
     return entry as Shown<Tx>;
   }
 
@@ -113,14 +115,12 @@ export class TxFormatProvider {
 
   /** The amount in coins. */
   satToUnit(amount: Amount, coin: CoinCode): number {
-    const { unitToSatoshi, unitDecimals } = this.config.getCoinOpts()[coin];
-    return Number((toNumber(amount) / unitToSatoshi).toFixed(unitDecimals));
+    return Number(toCoins(amount, coin).toFixed(coins[coin].shownDigits));
   }
 
   /** The exact opposite, also for more digits than a number holds. Nothing if it isn't a number. */
   unitToSat(amount: Amount, coin: CoinCode): bigint | undefined {
-    // One place less for NVX than it shows.
-    return movePoint(amount, String(this.config.getCoinOpts()[coin].unitToSatoshi).length - 1);
+    return toUnits(amount, coin);
   }
 
   /** Takes either form of a Bitcoin Cash address. */
@@ -143,7 +143,7 @@ export class TxFormatProvider {
       [tx.amountValueStr, tx.amountUnitStr] = tx.amountStr.split(' ');
       // Fees of Ethereum don't go by the size.
       if (fee && tx.size && coin !== 'eth') {
-        tx.feeRate = `${Math.round(fee / tx.size)} sat/bytes`;
+        tx.feeRate = `${Math.round(fee / tx.size)} sat/byte`;
       }
     }
     if (tx.addressTo) tx.addressTo = this.toShownAddress(coin, tx.addressTo);
@@ -169,7 +169,7 @@ export class TxFormatProvider {
       }
       tx.amount = outputs.reduce((sum, { amount }) => sum + amount, 0);
     }
-    // One that was made above has none.
+    // An output that was made above has no address.
     if (outputs[0].toAddress) tx.toAddress = this.toShownAddress(coin, outputs[0].toAddress);
   }
 

@@ -53,8 +53,7 @@ async function start(...list: WalletFake[]): Promise<void> {
 }
 
 beforeEach(() => {
-  for (const method of ['debug', 'info', 'warn', 'error', 'log'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   vi.useFakeTimers({ now: 0 });
   asked = [];
   told = [];
@@ -67,17 +66,14 @@ beforeEach(() => {
       const failure = failures[id];
       if (failure?.message !== 'INPROGRESS') await answering;
       if (failure) throw failure;
-      return { availableBalanceStr: `1.00 ${id}`, serverMessages: messages[id] ?? [] };
+      return { totalBalanceStr: `1.00 ${id}`, serverMessages: messages[id] ?? [] };
     },
     fetchTxHistory: ({ id }: Wallet) => {
       note(id, 'history');
       const failure = failures[`history of ${id}`];
       return failure ? Promise.reject(failure) : Promise.resolve([]);
     },
-    clearTxHistory: async ({ id }: Wallet) => {
-      await new Promise((resolve) => setTimeout(resolve, 1000));
-      note(id, 'cleared');
-    },
+    renewTxHistory: ({ id }: Wallet) => Promise.resolve(note(id, 'doubted')),
     invalidateCache: ({ id }: Wallet) => note(id, 'stale'),
     expireAddress: (id: string) => Promise.resolve(note(id, 'expired')),
   };
@@ -131,8 +127,7 @@ describe('news of the wallet service', () => {
     await pass(60);
     expect(asked.filter((entry) => !entry.includes('stale')).slice(1)).toEqual([
       'a status@7',
-      'a cleared@8',
-      'a history@8',
+      'a history@7',
     ]);
   });
 
@@ -141,7 +136,7 @@ describe('news of the wallet service', () => {
     notify('a', 'NewIncomingTx');
     notify('a', 'NewTxProposal');
     await pass(5);
-    expect(asked.at(-1)).toBe('a history@4');
+    expect(asked.at(-1)).toBe('a history@3');
   });
 
   it('leave a wallet alone that has no more than a new block', async () => {
@@ -152,18 +147,32 @@ describe('news of the wallet service', () => {
     expect(asked.filter((entry) => entry.includes('status'))).toEqual(['b status@3']);
   });
 
-  it('of new addresses or by this very member fetch nothing', async () => {
+  it('renew the history once the service has looked for all addresses', async () => {
     await start(walletOf('a'));
+    notify('a', 'ScanFinished');
+    await pass(60);
+    expect(asked).toEqual(['a doubted@0', 'a stale@0', 'a status@3', 'a history@3']);
+  });
+
+  it('of new addresses fetch nothing', async () => {
+    await start(walletOf('a'));
+    notify('a', 'NewAddress', 'me in a');
     notify('a', 'NewAddress');
-    notify('a', 'NewTxProposal', 'me in a');
     notify('unknown', 'NewIncomingTx');
     await pass(60);
     expect(asked).toEqual(['a expired@0']);
   });
+
+  it('by this velker are fetched too, as another device may have made them', async () => {
+    await start(walletOf('a'));
+    notify('a', 'NewTxProposal', 'me in a');
+    await pass(60);
+    expect(asked).toEqual(['a stale@0', 'a status@3']);
+  });
 });
 
-it('refreshes all wallets once for many requests, hidden ones too', async () => {
-  await start(walletOf('a'), walletOf('b', { hidden: true }));
+it('refreshes all wallets once for many requests, but no hidden ones', async () => {
+  await start(walletOf('a'), walletOf('b'), walletOf('c', { hidden: true }));
   refresh.debounceSetWallets();
   await pass(3);
   refresh.debounceSetWallets();
@@ -176,13 +185,7 @@ it('answers screens that show a wallet, with its history', async () => {
   events.publish('Local/TxAction', { walletId: 'a', until: { totalAmount: 1 } });
   events.publish('Local/WalletFocus', { walletId: 'a' });
   await pass(5);
-  expect(asked).toEqual([
-    'a status until@0',
-    'a status@0',
-    'a cleared@1',
-    'a history@1',
-    'a history@1',
-  ]);
+  expect(asked).toEqual(['a status until@0', 'a status@0', 'a history@0', 'a history@0']);
   expect(told.filter((entry) => entry.includes('true'))).toEqual([
     'a status {"finished":true}',
     'a status {"finished":true}',
@@ -193,6 +196,20 @@ it('answers screens that show a wallet, with its history', async () => {
   expect(known).toEqual({ updatedOn: 0, balance: '1.00 a' });
 });
 
+it('stores no balance that comes after the wallet was deleted', async () => {
+  const wallet = walletOf('a');
+  let answer!: () => void;
+  answering = new Promise((resolve) => (answer = resolve));
+  await start(wallet);
+  events.publish('Local/WalletFocus', { walletId: 'a' });
+  await pass(5);
+  wallet.started = false;
+  answer();
+  await pass(5);
+  expect(asked).toContain('a status@0');
+  expect(await TestBed.inject(PersistenceProvider).getLastKnownBalance('a')).toBeUndefined();
+});
+
 it.each([
   [new Error('403'), 'Access denied', true],
   [new Error('WALLET_NOT_REGISTERED'), 'Wallet not registered', false],
@@ -201,7 +218,7 @@ it.each([
   await start(walletOf('a'));
   failures = { a: error };
   await refresh.fetchWalletStatus({ walletId: 'a' });
-  expect(wallets[0]).toMatchObject({ cachedStatus: undefined, error: text, errorObj: error });
+  expect(wallets[0]).toMatchObject({ cachedStatus: {}, error: text, errorObj: error });
   expect(!!wallets[0].notAuthorized).toBe(error.message === 'WALLET_NOT_REGISTERED');
   expect(told.at(-1)).toBe(`a status {"finished":true,"error":"${text}"}`);
   failures = {};
@@ -258,6 +275,30 @@ it('looks again for payments that came while the history was fetched', async () 
   expect(asked).toEqual(['a status@1', 'a status@1', 'a history@1']);
 });
 
+it('looks again for them also when news of something else end in a fetch', async () => {
+  await start(walletOf('a'));
+  notify('a', 'NewTxProposal');
+  await pass(1);
+  failures = { 'history of a': new Error('HISTORY_IN_PROGRESS') };
+  await refresh.fetchTxHistory({ walletId: 'a' });
+  failures = {};
+  await pass(5);
+  expect(asked.at(-1)).toBe('a history@3');
+});
+
+it('leaves wallets alone whose long histories are under way', async () => {
+  await start(walletOf('a'), walletOf('b'));
+  const underWay = new Error('HISTORY_IN_PROGRESS');
+  failures = { 'history of a': underWay, 'history of b': underWay };
+  notify('a', 'NewIncomingTx');
+  notify('b', 'NewIncomingTx');
+  await pass(60);
+  expect(asked.filter((entry) => entry.includes('history'))).toEqual([
+    'b history@3',
+    'a history@6',
+  ]);
+});
+
 it('takes the messages of the first wallet that has some', async () => {
   messages = {
     b: [
@@ -292,5 +333,5 @@ it('fetches nothing beneath the lock screen or in the background, and makes up f
   expect(asked.slice(1)).toEqual(['a stale@5']);
   resume.next();
   await pass(5);
-  expect(asked.slice(2)).toEqual(['a status@10', 'a status@10', 'a cleared@11', 'a history@11']);
+  expect(asked.slice(2)).toEqual(['a status@10', 'a status@10', 'a history@10']);
 });

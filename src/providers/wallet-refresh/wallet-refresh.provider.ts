@@ -25,7 +25,7 @@ interface RefreshOptions extends StatusOptions {
 const NOTIFICATION_PERIOD = 3000;
 const REFRESH_PERIOD = 5000;
 
-const CHANGES_HISTORY = ['NewIncomingTx', 'NewOutgoingTx', 'NewBlock'];
+const CHANGES_HISTORY = ['NewIncomingTx', 'NewOutgoingTx', 'NewBlock', 'ScanFinished'];
 
 /**
  * Keeps the wallets fresh for all screens. These never ask the wallet service themselves: they publish
@@ -71,14 +71,12 @@ export class WalletRefresh {
     NOTIFICATION_PERIOD,
   );
   /**
-   * Wallets with news of payments, and whether their history changed. They wait here in case that
-   * news of another wallet takes their turn: chains with many blocks would keep them out for good.
+   * Wallets that are still to be asked about, and whether that goes for their history as well. News of
+   * another wallet took their turn, a fetch was under way, or the app was in the background.
    */
-  private readonly overtaken = new Map<string, boolean>();
-
-  /** Wallets that someone asked for in vain, as a fetch was under way or the app in the background. */
-  private readonly due = new Set<string>();
-  private readonly historiesCleared = new Map<string, Promise<void>>();
+  private readonly due = new Map<string, boolean>();
+  /** Those whose turn was taken. For the others, the end of the fetch or of the pause is waited for. */
+  private readonly overtaken = new Set<string>();
   private isPaused = false;
   private hasMissedNews = false;
 
@@ -95,7 +93,7 @@ export class WalletRefresh {
     platform.resume.subscribe(() => this.resume());
   }
 
-  /** Each new tab bar begins with it. */
+  /** Called by each new tab bar. */
   start(): void {
     this.refused.set(false);
     this.setWallets(true);
@@ -105,7 +103,7 @@ export class WalletRefresh {
   setWallets(shouldUpdate = false): void {
     this.visible.set(this.profile.getWallets());
     this.profile.setLastKnownBalance();
-    // It would slow the unlocking down. After that, the app asks for it.
+    // A refresh would slow the unlocking down. After that, the app asks for it.
     if (shouldUpdate && !this.app.isLockModalOpen) void this.fetchAllWalletsStatus();
   }
 
@@ -123,26 +121,37 @@ export class WalletRefresh {
 
   private twsEventHandler(walletId: string, type: string, notification: Notification): void {
     const wallet = this.profile.getWallet(walletId);
-    if (!wallet || wallet.velkerId === notification.creatorId) return;
+    if (!wallet) return;
     this.logger.info(`TWS Event: ${type}:`, notification);
+    // News of other kinds count also if this very velker has caused them: another device may have
+    // the same phrase.
     if (type === 'NewAddress') {
-      this.inBackground(this.walletProvider.expireAddress(walletId));
+      const isOwn = wallet.velkerId === notification.creatorId;
+      if (!isOwn) this.inBackground(this.walletProvider.expireAddress(walletId));
       return;
     }
-    // Of news that come together, the last one must not hide a payment.
-    const alsoUpdateHistory = CHANGES_HISTORY.includes(type) || !!this.overtaken.get(walletId);
+    // Until the search has ended, the service may have taken change for a payment to others.
+    if (type === 'ScanFinished') this.inBackground(this.walletProvider.renewTxHistory(wallet));
+    // Several news may come together: the last one must not hide a payment.
+    const alsoUpdateHistory = CHANGES_HISTORY.includes(type) || !!this.due.get(walletId);
     const isBlock = type === 'NewBlock';
     if (this.isHeldBack(walletId, alsoUpdateHistory && !isBlock)) return;
     this.walletProvider.invalidateCache(wallet);
-    if (!isBlock) this.overtaken.set(walletId, alsoUpdateHistory);
+    if (!isBlock) {
+      this.due.set(walletId, alsoUpdateHistory);
+      this.overtaken.add(walletId);
+    }
     this.debounceFetchWalletStatus(walletId, alsoUpdateHistory);
   }
 
   private fetchNews(walletId: string, alsoUpdateHistory: boolean): void {
-    void this.fetchWalletStatus({ walletId, alsoUpdateHistory });
+    // Someone may have asked for the history since these news came.
+    const isHistoryDue = alsoUpdateHistory || !!this.due.get(walletId);
+    this.due.delete(walletId);
     this.overtaken.delete(walletId);
+    void this.fetchWalletStatus({ walletId, alsoUpdateHistory: isHistoryDue });
     const [next] = this.overtaken;
-    if (next) this.debounceFetchWalletStatus(...next);
+    if (next) this.debounceFetchWalletStatus(next, !!this.due.get(next));
   }
 
   /** In the background nothing is fetched, but it is noted that there is news. */
@@ -150,7 +159,7 @@ export class WalletRefresh {
     if (!this.isPaused) return false;
     const wallet = this.profile.getWallet(walletId);
     if (wallet) this.walletProvider.invalidateCache(wallet);
-    if (wallet && alsoHistory) this.due.add(walletId);
+    if (wallet && alsoHistory) this.due.set(walletId, true);
     this.hasMissedNews = true;
     return true;
   }
@@ -178,7 +187,7 @@ export class WalletRefresh {
       this.events.publish('Local/WalletUpdate', { walletId, finished: true });
     } catch (error) {
       if (isCode(error, 'INPROGRESS')) {
-        if (alsoUpdateHistory) this.due.add(walletId);
+        if (alsoUpdateHistory) this.due.set(walletId, true);
         return;
       }
       this.logger.warn('Update error:', error);
@@ -189,16 +198,15 @@ export class WalletRefresh {
     else await this.fetchDue(walletId);
   }
 
-  /** Follows each fetch of the wallet. What that one brought isn't asked for again. */
+  /** Fetches again what was asked for during a fetch, unless that one has brought it. */
   private async fetchDue(walletId: string): Promise<void> {
-    if (this.due.delete(walletId)) {
-      await this.fetchWalletStatus({ walletId, alsoUpdateHistory: true });
-    }
+    // A status alone was brought by that fetch: it looks for changes until it has them.
+    if (!this.due.get(walletId)) return;
+    this.due.delete(walletId);
+    await this.fetchWalletStatus({ walletId, alsoUpdateHistory: true });
   }
 
-  /** Hidden wallets too, but nothing as long as there are no others. */
   async fetchAllWalletsStatus(): Promise<void> {
-    if (!this.wallets().length) return;
     this.logger.debug('fetchAllWalletsStatus');
     let hasMessages = false;
     const refresh = async (wallet: Wallet) => {
@@ -216,8 +224,7 @@ export class WalletRefresh {
       await this.fetchDue(wallet.id);
     };
 
-    for (const wallet of [...this.profile.wallet.values()]) {
-      if (!wallet) continue;
+    for (const wallet of this.wallets()) {
       void refresh(wallet);
       // All run side by side, but signing many requests at once would hold up the screen.
       await wait(0);
@@ -226,14 +233,14 @@ export class WalletRefresh {
 
   private async fetchStatus(wallet: Wallet, opts: StatusOptions = {}): Promise<Status> {
     const status = await this.walletProvider.fetchStatus(wallet, opts);
-    wallet.cachedStatus = status;
     wallet.notAuthorized = false;
     wallet.error = undefined;
     wallet.errorObj = undefined;
     // There is none while the service looks for funds.
-    const { availableBalanceStr } = status;
-    if (availableBalanceStr) {
-      this.inBackground(this.persistence.setLastKnownBalance(wallet.id, availableBalanceStr));
+    const { totalBalanceStr } = status;
+    // Nothing of a deleted wallet is to stay on the device.
+    if (totalBalanceStr && wallet.started !== false) {
+      this.inBackground(this.persistence.setLastKnownBalance(wallet.id, totalBalanceStr));
     }
     return status;
   }
@@ -242,7 +249,6 @@ export class WalletRefresh {
     wallet.error = undefined;
     wallet.errorObj = undefined;
     if (!error || isCode(error, 'INPROGRESS')) return;
-    wallet.cachedStatus = undefined;
     wallet.errorObj = error;
     if (isCode(error, '403')) {
       this.refused.set(true);
@@ -269,9 +275,8 @@ export class WalletRefresh {
     const tell = (update: Omit<Topics['Local/WalletHistoryUpdate'][0], 'walletId'>) =>
       this.events.publish('Local/WalletHistoryUpdate', { walletId, ...update });
     tell({ finished: false });
-    await this.clearOldHistory(wallet);
     try {
-      wallet.completeHistory = await this.walletProvider.fetchTxHistory(
+      await this.walletProvider.fetchTxHistory(
         wallet,
         (_history, progress) => tell({ finished: false, progress }),
         { force },
@@ -279,31 +284,14 @@ export class WalletRefresh {
       tell({ finished: true });
     } catch (error) {
       if (isCode(error, 'HISTORY_IN_PROGRESS')) {
-        // It may have begun before the latest payment.
-        this.due.add(walletId);
+        // The fetch under way may have begun before the latest payment.
+        this.due.set(walletId, true);
         return;
       }
       this.logger.warn('WalletHistoryUpdate ERROR', error);
       tell({ finished: false, error });
     }
     await this.fetchDue(walletId);
-  }
-
-  /** Earlier versions stored histories that are not to be relied on: each is dropped once. */
-  private clearOldHistory(wallet: Wallet): Promise<void> {
-    const clear = async () => {
-      if (await this.persistence.getInitialTxCacheCleared(wallet.id)) return;
-      await this.walletProvider.clearTxHistory(wallet);
-      // Nothing of a deleted wallet is to stay on the device.
-      if (wallet.started === false) return;
-      await this.persistence.setInitialTxCacheCleared(wallet.id, true);
-    };
-    // Once for two who ask together, or the second would drop what the first has fetched.
-    const cleared =
-      this.historiesCleared.get(wallet.id) ??
-      clear().catch((error) => this.logger.error('Could not clear the history:', error));
-    this.historiesCleared.set(wallet.id, cleared);
-    return cleared;
   }
 
   private inBackground(work: Promise<unknown>): void {

@@ -18,7 +18,10 @@ export class WalletModalProvider {
   private readonly navigation = inject(NavigationProvider);
   private readonly overlays = inject(OverlayProvider);
   private readonly walletTabs = inject(WalletTabsProvider);
-  /** One that is told to close while it still opens must not leave the wallet out of sight. */
+  /**
+   * The scanner opens and closes in turn: one that is told to close while it opens must not leave
+   * the wallet out of sight.
+   */
   private readonly scannerTurns = new Turns();
   private walletModal?: OpenOverlay;
 
@@ -56,7 +59,7 @@ export class WalletModalProvider {
   /** Ends when the scanner is gone, with all that was opened from it. */
   closeScannerFromWithinWallet(): Promise<void> {
     return this.scannerTurns.take(async () => {
-      // Until the modal has faded in, the tab bar would shine through.
+      // The wallet fades in before the scanner goes, or the tab bar would shine through.
       if (this.isScanning) await this.toggleScannerVisibilityFromWithinWallet(false, FADE);
       await this.navigation.root.popToRoot();
     });

@@ -1,15 +1,20 @@
 import type { CoinCode, NetworkName } from 'wallet-client';
+import { coinCodes, coins } from 'wallet-client/coins';
 
-/** The coins of the app. */
-export const Coin = { BTC: 'btc', NVX: 'nvx', BCH: 'bch', ETH: 'eth' } as const;
+/** The coins of the app, by their codes in capitals. */
+export const Coin = byCapitals(coinCodes);
 
 /** The coins whose wallets hold unspent outputs, where others have an account. */
-export const UTXO_COINS: Partial<Record<string, CoinCode>> = { BTC: 'btc', NVX: 'nvx', BCH: 'bch' };
+export const UTXO_COINS = byCapitals(coinCodes.filter((coin) => coins[coin].livenet.base58));
+
+/** "Bitcoin (BTC)" */
+export function getCoinLabel(coin: CoinCode): string {
+  return `${coins[coin].name} (${coin.toUpperCase()})`;
+}
 
 /** The scheme of a coin's payment links. */
 export function getProtocolHandler(coin: CoinCode, network: NetworkName): string {
-  if (coin === 'bch') return network === 'testnet' ? 'bchtest' : 'bitcoincash';
-  return { btc: 'bitcoin', nvx: 'norvane', eth: 'ethereum' }[coin];
+  return coins[coin][network].scheme;
 }
 
 /** An address as a payment link. */
@@ -20,4 +25,8 @@ export function getProtoAddress(coin: CoinCode, network: NetworkName, address: s
 /** An address as people see and copy it: those of Bitcoin Cash carry their scheme. */
 export function getAddressView(coin: CoinCode, network: NetworkName, address: string): string {
   return coin === 'bch' ? getProtoAddress(coin, network, address) : address;
+}
+
+function byCapitals(codes: CoinCode[]): Partial<Record<string, CoinCode>> {
+  return Object.fromEntries(codes.map((code) => [code.toUpperCase(), code]));
 }

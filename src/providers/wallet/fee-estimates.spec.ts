@@ -7,7 +7,6 @@ import { FeeEstimates } from './fee-estimates';
 let fees: FeeEstimates;
 
 beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   fees = TestBed.inject(FeeEstimates);
 });
 

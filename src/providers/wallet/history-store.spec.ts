@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import type { MemoryPersistence } from '../persistence/testing';
 import { HistoryStore, uniqueByTxid } from './history-store';
@@ -8,7 +9,7 @@ let store: HistoryStore;
 let storage: MemoryPersistence['storage'];
 
 beforeEach(() => {
-  for (const method of ['debug', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   store = TestBed.inject(HistoryStore);
   storage = (TestBed.inject(PersistenceProvider) as MemoryPersistence).storage;
 });
@@ -36,6 +37,9 @@ it('stores a short history as one list, and a long one in parts', async () => {
   await store.write(wallet, history(1200));
   expect(sizes()).toEqual(['txsHistory-w 200', 'txsHistory-w.1 500', 'txsHistory-w.2 500']);
   expect((await start()).found).toEqual(history(1200));
+  const damaged = storage.texts.get('txsHistory-w.1')!.slice(1);
+  await storage.set(Keys.TX_HISTORY('w', 1), damaged);
+  expect((await start()).found).toEqual([]);
 
   await store.clear(wallet);
   await store.write(wallet, history(3));
@@ -57,17 +61,17 @@ it('writes only the parts that changed', async () => {
   const set = vi.spyOn(storage, 'set');
   const entries = [{ txid: 'new' } as TxHistoryItem, ...known];
   await store.write(wallet, entries);
-  expect(set.mock.calls.map(([key]) => key)).toEqual(['txsHistory-w.3', 'txsHistory-w']);
+  expect(set.mock.calls.map(([{ text }]) => text)).toEqual(['txsHistory-w.3', 'txsHistory-w']);
   expect((await start()).found).toEqual(entries);
 
   set.mockClear();
   await store.write(wallet, entries.with(700, { ...entries[700], fees: 1 }));
-  expect(set.mock.calls.map(([key]) => key)).toEqual(['txsHistory-w.2']);
+  expect(set.mock.calls.map(([{ text }]) => text)).toEqual(['txsHistory-w.2']);
 });
 
 it.each([0, 1, 2, 3])('loses nothing if the app is killed after write %s', async (writes) => {
   // As earlier versions stored it.
-  await storage.set('txsHistory-w', history(1400));
+  await storage.set(Keys.TX_HISTORY('w'), history(1400));
   const { wallet, found } = await start();
   const set = storage.set.bind(storage);
   vi.spyOn(storage, 'set').mockImplementation((key, value) =>

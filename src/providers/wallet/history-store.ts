@@ -51,6 +51,8 @@ export class HistoryStore {
     for (;;) {
       const part = await this.persistence.getTxHistory<TxHistoryItem[]>(walletId, parts.length);
       if (!part) return parts;
+      // With a gap, the history would never be fetched again as a whole.
+      if (!Array.isArray(part)) return [];
       parts.push(part.filter(Boolean));
     }
   }

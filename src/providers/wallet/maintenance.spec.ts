@@ -4,6 +4,7 @@ import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
+import { EventsProvider } from '../events/events.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
 import { WalletProvider } from './wallet.provider';
@@ -37,37 +38,25 @@ it.each<[CoinCode, NetworkName, string, string]>([
   expect(wallets.getAddressView(coin, network, 'A')).toBe(view);
 });
 
-it('saves preferences wallet by wallet, until one fails', async () => {
+it('tells the service how to write about every wallet, though one fails', async () => {
   const list = await create({ coin: 'btc' }, { coin: 'eth' }, { coin: 'nvx' });
   const [first, second, third] = list;
   device.get(ConfigProvider).set({ emailNotifications: { email: 'ann@example.org' } });
   const savePreferences = vi
     .spyOn(second, 'savePreferences')
     .mockImplementation((_preferences, done) => done(new Error('Full')));
-  await expect(wallets.updateRemotePreferences(list)).rejects.toThrow('Full');
+  await expect(wallets.updateRemotePreferences()).rejects.toThrow('Full');
   expect(device.user.alerts).toEqual(['Could not save preferences on the server: Full']);
-
-  savePreferences.mockRestore();
-  await wallets.updateRemotePreferences(second);
-  const preferencesOf = async (wallet: Wallet) => (await wallets.fetchStatus(wallet)).preferences;
+  const preferencesOf = async (wallet: Wallet) =>
+    (await wallets.fetchStatus(wallet, { force: true })).preferences;
   const saved = { email: 'ann@example.org', language: 'en', unit: 'btc' };
   expect(await preferencesOf(first)).toEqual(saved);
-  expect(await preferencesOf(second)).toEqual(saved);
-  expect(await preferencesOf(third)).toEqual({});
-});
+  expect(await preferencesOf(third)).toEqual(saved);
+  expect(await preferencesOf(second)).toEqual({});
 
-it('leaves the latest preferences at the service, however late earlier ones get there', async () => {
-  const [wallet] = await create({ coin: 'btc' });
-  const save = (email: string | null) => {
-    device.get(ConfigProvider).set({ emailNotifications: { email } });
-    return wallets.updateRemotePreferences(wallet);
-  };
-  await services.fail({ path: 'savePreferences', delay: 500, times: 1 });
-  const request = vi.spyOn(wallet, 'savePreferences');
-  const early = save('ann@example.org');
-  await vi.waitFor(() => expect(request).toHaveBeenCalled());
-  await Promise.all([early, save(null)]);
-  expect((await wallets.fetchStatus(wallet)).preferences.email).toBe('');
+  savePreferences.mockRestore();
+  await wallets.updateRemotePreferences();
+  expect(await preferencesOf(second)).toEqual(saved);
 });
 
 it('marks a wallet as scanning only if the service scans it', async () => {
@@ -124,7 +113,7 @@ it('gives the secrets of a wallet to those who know the password', async () => {
   );
 });
 
-it('copies all members into a duplicate', async () => {
+it('copies all velkers into a duplicate, at the latest when that is opened', async () => {
   const [wallet] = await create({ coin: 'btc', m: 2, n: 3 });
   const { secret } = (await wallets.fetchStatus(wallet)).wallet;
   for (const myName of ['Bob', 'Carol']) {
@@ -138,7 +127,11 @@ it('copies all members into a duplicate', async () => {
   publicKeyRing[1].velkerName = '';
   publicKeyRing[2].velkerName = '';
   const [duplicate] = await create({ coin: 'nvx', m: 2, n: 3, keyId, walletPrivKey });
-  await wallets.copyVelkers(wallet, duplicate);
+  await services.fail({ path: 'joinWallet', status: 503, times: 1 });
+  await expect(wallets.completeDuplicates()).rejects.toThrow('503');
+  expect(duplicate.isComplete()).toBe(false);
+  device.get(EventsProvider).publish('OpenWallet', duplicate);
+  await vi.waitUntil(() => duplicate.isComplete(), 10_000);
   const { status, velkers } = (await wallets.fetchStatus(duplicate)).wallet;
   expect(status).toBe('complete');
   expect(velkers.map(({ name }) => name).sort()).toEqual(['me', 'velker 1', 'velker 2']);

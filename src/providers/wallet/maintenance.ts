@@ -1,18 +1,19 @@
 import { Injectable, inject } from '@angular/core';
 import type { KeySecrets } from 'wallet-client';
-import { Turns } from '../../models/turns';
 import type { Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../config/config.provider';
+import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
-import { LanguageProvider } from '../language/language.provider';
 import { Logger } from '../logger/logger';
-import { PopupProvider } from '../popup/popup.provider';
+import { Outbox } from '../outbox/outbox.provider';
+import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
-import { TwcErrorProvider } from '../twc-error/twc-error.provider';
-import { Proposals } from './proposals';
+import { KeyAccess } from './key-access';
+import { WalletHistory } from './wallet-history';
+import { WalletStatus } from './wallet-status';
 
 /** What the exported code of a wallet holds: a recovery phrase or an extended private key. */
 const EXPORT_TYPES = { words: 1, xPrivKey: 2 };
@@ -20,75 +21,94 @@ const EXPORT_TYPES = { words: 1, xPrivKey: 2 };
 /** Keeps wallets in order at the wallet service, and hands out their secrets. */
 @Injectable({ providedIn: 'root' })
 export class Maintenance {
+  private readonly access = inject(KeyAccess);
   private readonly config = inject(ConfigProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly history = inject(WalletHistory);
   private readonly keys = inject(KeyProvider);
-  private readonly language = inject(LanguageProvider);
   private readonly logger = inject(Logger);
-  private readonly popup = inject(PopupProvider);
-  private readonly proposals = inject(Proposals);
+  private readonly outbox = inject(Outbox);
+  private readonly profiles = inject(ProfileProvider);
+  private readonly status = inject(WalletStatus);
   private readonly touchId = inject(TouchIdProvider);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
-  private readonly twcError = inject(TwcErrorProvider);
-  /** Or earlier preferences that reach the service late would replace the latest. */
-  private readonly updates = new Turns();
 
-  updateRemotePreferences(wallets: Wallet | readonly Wallet[]): Promise<void> {
-    return this.updates.take(() => this.savePreferences([wallets].flat()));
+  /** Lets the service search for funds that it doesn't know of. They would stay out of sight. */
+  private readonly sendScans = this.outbox.add(() =>
+    this.profiles.getWalletsToSearch().map((wallet) => ({
+      matter: scanOf(wallet),
+      content: () => 'wanted',
+      send: () => this.status.startScan(wallet),
+    })),
+  );
+
+  /**
+   * Joins velkers into duplicates that lack them. Nobody else can, and what is paid there would be
+   * locked without them.
+   */
+  private readonly sendVelkers = this.outbox.add(() =>
+    this.findUnfinishedDuplicates().map(([wallet, duplicate]) => ({
+      matter: `velkers ${duplicate.id}`,
+      content: () => 'joined',
+      send: () => this.copyVelkers(wallet, duplicate),
+    })),
+  );
+
+  constructor() {
+    this.events.subscribe('OpenWallet', (wallet) => {
+      if (wallet.isComplete()) return;
+      this.sendVelkers().catch((error) => this.logger.warn('Could not join all velkers:', error));
+    });
   }
 
-  private async savePreferences(list: readonly Wallet[]): Promise<void> {
-    const preferences = {
-      email: this.config.get().emailNotifications.email ?? '',
-      language: this.language.getCurrent(),
-      unit: 'btc',
-    };
-    for (const wallet of list) {
-      this.logger.debug('Saving remote preferences', wallet.name, preferences);
-      try {
-        await answerOf((done) => wallet.savePreferences(preferences, done));
-      } catch (error) {
-        const prefix = this.translate.instant('Could not save preferences on the server');
-        void this.popup.showAlert(this.twcError.msg(error, prefix));
-        throw error;
-      }
-    }
-    this.logger.debug('Remote preferences saved for', list.map(({ id }) => id).join());
+  /** Shared wallets that have the private key of another one, with that one. */
+  private findUnfinishedDuplicates(): [wallet: Wallet, duplicate: Wallet][] {
+    const shared = this.profiles.getWallets({ showHidden: true }).filter(({ n }) => n > 1);
+    const keyOf = ({ credentials }: Wallet) => credentials.walletPrivKey;
+    return shared
+      .filter((duplicate) => !duplicate.isComplete() && keyOf(duplicate))
+      .flatMap((duplicate) => {
+        const wallet = shared.find(
+          (other) =>
+            other.isComplete() && other.areMembersKnown() && keyOf(other) === keyOf(duplicate),
+        );
+        return wallet ? [[wallet, duplicate]] : [];
+      });
+  }
+
+  /** Joins the velkers of shared wallets into their duplicates, where they are missing. */
+  completeDuplicates(): Promise<void> {
+    return this.sendVelkers();
   }
 
   async recreate(wallet: Wallet): Promise<void> {
     this.logger.info('Recreating wallet:', wallet.id);
+    // First, as the app may end in between.
+    await this.profiles.addWalletToSearch(wallet);
+    await this.history.renewTxHistory(wallet);
+    await this.outbox.forget(scanOf(wallet));
     try {
       await answerOf((done) => wallet.recreateWallet(done));
+      this.outbox.forgetWallet(wallet);
     } finally {
       wallet.notAuthorized = false;
     }
-  }
-
-  async startScan(wallet: Wallet): Promise<void> {
-    this.logger.info('Scanning wallet', wallet.id);
-    if (!wallet.isComplete()) throw new Error(`Wallet incomplete: ${wallet.name}`);
-    wallet.scanning = true;
-    try {
-      await answerOf((done) => wallet.startScan({ includeVelkerBranches: true }, done));
-    } catch (error) {
-      wallet.scanning = false;
-      throw error;
-    }
+    await this.sendScans();
   }
 
   async setTouchId(wallets: readonly Wallet[], enabled: boolean): Promise<void> {
-    // Only who passes the check may do without it.
+    // Only someone who passes the check may switch it off.
     await this.touchId.checkWallet(wallets[0]);
     this.config.set({ touchIdFor: Object.fromEntries(wallets.map(({ id }) => [id, enabled])) });
   }
 
   async getKeys(wallet: Wallet): Promise<KeySecrets | undefined> {
-    return this.getKeysWithPassword(wallet, await this.proposals.prepare(wallet));
+    return this.getKeysWithPassword(wallet, await this.access.prepare(wallet));
   }
 
   async getMnemonicAndPassword(wallet: Wallet): Promise<{ mnemonic?: string; password?: string }> {
-    const password = await this.proposals.prepare(wallet);
+    const password = await this.access.prepare(wallet);
     return { mnemonic: this.keys.get(wallet.keyId, password).mnemonic, password };
   }
 
@@ -136,4 +156,8 @@ export class Maintenance {
     });
     await Promise.all(joinAll);
   }
+}
+
+function scanOf({ id }: Wallet): string {
+  return `scan ${id}`;
 }

@@ -4,6 +4,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
+import { ProfileProvider } from '../profile/profile.provider';
 import { WalletProvider } from './wallet.provider';
 
 let services: LocalServices;
@@ -61,6 +62,11 @@ it.each([
   ['the password is missing', () => (device.user.password = ''), 'PASSWORD_CANCELLED'],
   ['the password is wrong', () => (device.user.password = 'x'), 'WRONG_PASSWORD'],
   ['the balance is unknown', loseBalance, 'not known'],
+  [
+    'the key is lost',
+    () => device.get(KeyProvider).removeKey(wallet.keyId),
+    'There is no private key',
+  ],
 ])('publishes nothing if %s', async (_case, change, message) => {
   await protect();
   const txp = await propose();
@@ -89,10 +95,12 @@ it('signs several payments with one password, and tells which failed', async () 
   const { pendingTxps: txps } = await wallets.fetchStatus(wallet);
   await wallets.removeTx(wallet, txps[1]);
   actions = [];
+  const openKey = vi.spyOn(device.get(KeyProvider), 'signer');
   const results = await wallets.signMultipleTxps(wallet, txps);
+  expect(openKey).toHaveBeenCalledTimes(1);
   expect(results).toMatchObject([
     { id: txps[0].id, status: 'broadcasted' },
-    'Transaction proposal not found',
+    'Spend proposal not found',
     { id: txps[2].id, status: 'broadcasted' },
   ]);
   expect(device.user.prompts).toBe(1);
@@ -111,6 +119,16 @@ it('sends several payments of eth in the order that the network takes', async ()
   const txps = pendingTxps.toReversed();
   const results = await wallets.signMultipleTxps(wallet, txps);
   expect(results).toMatchObject(txps.map(({ id }) => ({ id, status: 'broadcasted' })));
+});
+
+it('knows that a payment of eth was sent which another device has signed meanwhile', async () => {
+  wallet = await device.createWallet({ coin: 'eth' });
+  await services.fund('eth', await wallets.getAddress(wallet), 10n ** 18n + '');
+  await services.mine('eth');
+  await wallets.onlyPublish(wallet, await propose());
+  const [txp] = (await wallets.fetchStatus(wallet, { force: true })).pendingTxps;
+  const { txid } = await wallets.publishAndSign(wallet, txp);
+  expect(await wallets.publishAndSign(wallet, txp)).toMatchObject({ status: 'broadcasted', txid });
 });
 
 it('knows that a payment was sent, though the answer got lost', async () => {
@@ -137,6 +155,32 @@ it('goes on after a vote of which only the answer got lost', async () => {
   await wallets.onlyPublish(wallet, await propose());
   const { pendingTxps } = await wallets.fetchStatus(wallet, { force: true });
   expect((await wallets.reject(wallet, pendingTxps[0])).status).toBe('rejected');
+});
+
+it('tells all who give the last signature at once that the payment was sent', async () => {
+  const secret = () =>
+    wallets.fetchStatus(wallet, { force: true }).then((status) => status.wallet.secret!);
+  wallet = await device.createWallet({ coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n: 3 });
+  const others = await Promise.all(['Bob', 'Carol'].map(() => TestDevice.start()));
+  const velkers: [WalletProvider, Wallet][] = [];
+  for (const other of others) {
+    const joined = { secret: await secret(), myName: 'Member' };
+    const wallet = await other.get(ProfileProvider).joinWallet(false, joined);
+    velkers.push([other.get(WalletProvider), wallet]);
+  }
+  await secret();
+  await services.fund('btc', await wallets.getAddress(wallet, true), 100_000);
+  await services.mine('btc');
+  await wallets.fetchStatus(wallet, { force: true });
+  await wallets.publishAndSign(wallet, await propose());
+  const sent = await Promise.all(
+    velkers.map(async ([wallets, wallet]) => {
+      const { pendingTxps } = await wallets.fetchStatus(wallet, { force: true });
+      return wallets.publishAndSign(wallet, pendingTxps[0]);
+    }),
+  );
+  expect(sent).toMatchObject([{ status: 'broadcasted' }, { status: 'broadcasted' }]);
+  for (const other of others) other.stop();
 });
 
 it('pays although the browser repeats requests whose connection ends', async () => {
@@ -167,7 +211,7 @@ it('removes a payment that the payee refuses', async () => {
 it('expects nothing to be paid after a signature that failed', async () => {
   const txp = await propose();
   await services.fail({ path: 'pushSignatures', status: 503 });
-  await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow('503');
+  await expect(wallets.publishAndSign(wallet, txp)).rejects.toThrow('has a problem');
   expect(actions).toEqual([{ walletId: wallet.id }]);
   expect(await pending()).toEqual(['pending']);
 });

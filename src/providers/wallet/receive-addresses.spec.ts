@@ -2,7 +2,7 @@ import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { AddressProvider } from '../address/address.provider';
-import { PersistenceProvider } from '../persistence/persistence.provider';
+import { PersistenceProvider, type StoredAddress } from '../persistence/persistence.provider';
 import { WalletProvider } from './wallet.provider';
 
 let services: LocalServices;
@@ -29,11 +29,35 @@ it('keeps an address until a new one is asked for', async () => {
   const third = await wallets.getAddress(wallet);
   const addresses = (await wallets.getMainAddresses(wallet)).map(({ address }) => address);
   expect(addresses).toEqual([third, second, first]);
+});
 
-  await device
-    .get(PersistenceProvider)
-    .storeLastAddress(wallet.id, 'CTH8H8Zj6DSnXFBKQeDG28ogAS92iS16Bp');
-  expect(addresses).not.toContain(await wallets.getAddress(wallet));
+it('gives no address from the store that the wallet does not own', async () => {
+  const own = await wallets.getAddress(wallet);
+  const other = await device.createWallet({ coin: 'bch' });
+  const foreign = await wallets.getAddress(other);
+  const persistence = device.get(PersistenceProvider);
+  const { path } = (await persistence.getLastAddress(wallet.id)) as StoredAddress;
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  // The last ones are of earlier versions.
+  const entries = [
+    { address: foreign, path },
+    { address: own, path: 'x' },
+    foreign,
+    'CTH8H8Zj6DSnXFBKQeDG28ogAS92iS16Bp',
+  ];
+  const given = new Set([own, foreign]);
+  for (const [index, entry] of entries.entries()) {
+    await persistence.storeLastAddress(wallet.id, entry as StoredAddress);
+    given.add(await wallets.getAddress(wallet));
+    expect(given.size).toBe(index + 3);
+  }
+  expect(error).toHaveBeenCalledTimes(2);
+
+  await persistence.storeLastAddress(wallet.id, own as never);
+  await services.fail({ path: 'createAddress', status: 500 });
+  expect(await wallets.getAddress(wallet)).toBe(own);
+  await services.fail({ path: 'getMainAddresses', status: 500 });
+  expect(await wallets.getAddress(wallet)).toBe(own);
 });
 
 it('makes no address for a wallet that may get lost', async () => {

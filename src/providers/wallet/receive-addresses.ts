@@ -3,7 +3,7 @@ import type { Balance } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
 import { AddressProvider } from '../address/address.provider';
 import { Logger } from '../logger/logger';
-import { PersistenceProvider } from '../persistence/persistence.provider';
+import { PersistenceProvider, type StoredAddress } from '../persistence/persistence.provider';
 import { PopupProvider } from '../popup/popup.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { answerOf } from '../twc/answer-of';
@@ -27,34 +27,56 @@ export class ReceiveAddresses {
   private isPopupOpen = false;
 
   async getAddress(wallet: Wallet, forceNew = false): Promise<string> {
-    const current = await this.persistence.getLastAddress(wallet.id);
-    if (current && !forceNew && !isLegacyAddress(wallet, current)) return current;
-    return this.renewAddress(wallet, forceNew);
+    if (!wallet.areMembersKnown()) throw new Error(this.twcError.msg('MEMBERS_UNCONFIRMED'));
+    if (wallet.isKeyMissing) throw new Error(this.twcError.msg('KEY_MISSING'));
+    const current = forceNew ? undefined : await this.readAddress(wallet);
+    return current ?? this.renewAddress(wallet, forceNew);
+  }
+
+  /** Gives none that the keys of the wallet don't give as well: the store could be tampered with. */
+  private async readAddress(wallet: Wallet): Promise<string | undefined> {
+    const stored = await this.persistence.getLastAddress(wallet.id);
+    if (typeof stored === 'object') {
+      if (isOwn(wallet, stored)) return stored.address;
+      this.logger.error('The stored address is none of this wallet:', wallet.id);
+    } else if (stored) {
+      const addresses = await this.getMainAddresses(wallet).catch(() => []);
+      const found = addresses.find(({ address }) => address === stored);
+      if (found) return this.store(wallet, found);
+    }
+    return undefined;
+  }
+
+  private async store(wallet: Wallet, { address, path }: WalletAddress): Promise<string> {
+    await this.persistence.storeLastAddress(wallet.id, { address, path });
+    return address;
   }
 
   /** Puts another address in place of the current one, which stays if that fails. */
   async renewAddress(wallet: Wallet, isAskedFor = false): Promise<string> {
     if (!wallet.isComplete()) throw new Error(this.twcError.msg('WALLET_NOT_COMPLETE'));
     if (wallet.needsBackup) throw new Error(this.twcError.msg('WALLET_NEEDS_BACKUP'));
-
-    const address = await this.createAddress(wallet, isAskedFor);
-    await this.persistence.storeLastAddress(wallet.id, address);
-    return address;
+    return this.store(wallet, await this.createAddress(wallet, isAskedFor));
   }
 
-  private async createAddress(wallet: Wallet, isAskedFor: boolean): Promise<string> {
+  private async createAddress(wallet: Wallet, isAskedFor: boolean): Promise<WalletAddress> {
     this.logger.info('Creating address for wallet:', wallet.id);
+    const shown = await this.persistence.getLastAddress(wallet.id);
+    const after = typeof shown === 'object' && isOwn(wallet, shown) ? shown.path : undefined;
     try {
-      const { address } = await answerOf<WalletAddress>((done) => wallet.createAddress({}, done));
-      if (this.address.isValid(address)) return address;
-      this.logger.error('Invalid address generated:', address);
+      const created = await answerOf<WalletAddress>((done) =>
+        wallet.createAddress({ after }, done),
+      );
+      if (this.address.isValid(created.address)) return created;
+      this.logger.error('Invalid address generated:', created.address);
     } catch (cause) {
       if (cause instanceof this.twc.getErrors().MAIN_ADDRESS_GAP_REACHED) {
         this.logger.warn(this.twcError.msg(cause, 'Server Error'));
-        // Members of a shared wallet use up addresses by merely looking at it.
+        // Told only if the user asked for an address: velkers of a shared wallet use them up by
+        // merely looking at it.
         if (isAskedFor) this.tellOfLimit();
         const [newest] = await this.getMainAddresses(wallet, { limit: 1 });
-        return newest.address;
+        return newest;
       }
       const prefix = this.translate.instant('Could not create address');
       throw new Error(this.twcError.msg(cause, prefix), { cause });
@@ -76,7 +98,8 @@ export class ReceiveAddresses {
     wallet: Wallet,
     byAddress: Balance['byAddress'],
   ): Promise<Balance['byAddress'][number] | undefined> {
-    const current = await this.persistence.getLastAddress(wallet.id);
+    const stored = await this.persistence.getLastAddress(wallet.id);
+    const current = typeof stored === 'object' ? stored.address : stored;
     return byAddress.find(({ address }) => address === current);
   }
 
@@ -89,11 +112,17 @@ export class ReceiveAddresses {
     wallet: Wallet,
     opts: { doNotVerify?: boolean; limit?: number } = {},
   ): Promise<WalletAddress[]> {
+    // A wallet whose key is missing shows none: people copy addresses to be paid there.
+    if (wallet.isKeyMissing) return Promise.resolve([]);
     return answerOf((done) => wallet.getMainAddresses({ ...opts, reverse: true }, done));
   }
 }
 
-/** Addresses of Bitcoin Cash once looked like those of Bitcoin. */
-function isLegacyAddress({ coin }: Wallet, address: string): boolean {
-  return coin === 'bch' && /^[CHmn]/.test(address);
+function isOwn(wallet: Wallet, address: StoredAddress): boolean {
+  try {
+    return wallet.isOwnAddress(address);
+  } catch {
+    // The stored path is none.
+    return false;
+  }
 }

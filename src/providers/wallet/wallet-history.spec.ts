@@ -2,8 +2,10 @@ import type { HistoryEntry, TxNote } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
+import { KeyProvider } from '../key/key.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { ProfileProvider } from '../profile/profile.provider';
+import { TwcProvider } from '../twc/twc.provider';
 import { WalletProvider } from './wallet.provider';
 
 let services: LocalServices;
@@ -44,8 +46,11 @@ function serve(list: string[]): string[] {
   return pages;
 }
 
-const store = (entries: object[]) =>
-  device.get(PersistenceProvider).setTxHistory(wallet.id, JSON.stringify(entries));
+async function store(entries: object[]): Promise<void> {
+  const persistence = device.get(PersistenceProvider);
+  await persistence.setTxHistory(wallet.id, JSON.stringify(entries));
+  await persistence.setInitialTxCacheCleared(wallet.id, true);
+}
 
 const fetched = async () =>
   (await wallets.fetchTxHistory(wallet, undefined, { force: true }))!.map(({ txid }) => txid);
@@ -94,7 +99,8 @@ it.each([
   vi.spyOn(wallet, 'getTxHistory').mockImplementation((_options, done) => {
     asked.push(Date.now());
     const isInTrouble = asked.length <= failures;
-    done(isInTrouble ? new Error('The wallet service answered 503') : null, []);
+    const { SERVICE_FAILED } = device.get(TwcProvider).getErrors();
+    done(isInTrouble ? new SERVICE_FAILED() : null, []);
   });
   const fetching = wallets.fetchTxHistory(wallet).then(
     () => asked,
@@ -130,6 +136,8 @@ it('lets all be fetched as soon as one transaction is found', async () => {
 });
 
 it('asks again if something happened meanwhile', async () => {
+  // Late news of its service would count as well.
+  wallet.removeAllListeners();
   const pages = serve(['a 12']);
   await fetched();
   const fetching = fetched();
@@ -154,6 +162,15 @@ it('keeps a note that is written while the history is fetched, and lets the sear
   expect(wallet.completeHistory).toMatchObject([found, found]);
 });
 
+it('goes by the clock of the service where that of the device is behind', async () => {
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: now - 3_600_000 });
+  await services.fund('btc', await wallets.getAddress(wallet), 5000);
+  const [{ time }] = (await wallets.fetchTxHistory(wallet))!;
+  expect(time * 1000).toBeGreaterThan(now - 60_000);
+  expect(wallet.serviceTime()).toBeGreaterThan(now - 60_000);
+});
+
 it('keeps notes and old entries over a restart, until the history is cleared', async () => {
   await services.fund('btc', await wallets.getAddress(wallet), 5000);
   for (let i = 0; i < 12; i++) await services.mine('btc');
@@ -175,4 +192,56 @@ it('keeps notes and old entries over a restart, until the history is cleared', a
   expect(wallet.completeHistory).toEqual([]);
   await services.fail();
   expect(await fetched()).toEqual([txid]);
+});
+
+it('brings back all payments and memos of a wallet that the service has lost', async () => {
+  const ownAddress = await wallets.getAddress(wallet);
+  await services.fund('btc', ownAddress, 900_000);
+  const other = await device.createWallet({ coin: 'btc' });
+  const toAddress = await wallets.getAddress(other);
+  const request = { outputs: [{ toAddress, amount: 50_000 }], feeLevel: 'normal', message: 'Rent' };
+  await wallets.publishAndSign(wallet, await wallets.createTx(wallet, request));
+  for (let i = 0; i < 12; i++) await services.mine('btc');
+  await services.fund('btc', ownAddress, 5000);
+  await fetched();
+  await wallets.editTxNote(wallet, { txid: wallet.completeHistory![0].txid, body: 'Deposit' });
+  await fetched();
+  const factsOf = ({ completeHistory = [] }: Wallet) =>
+    completeHistory.map(({ txid, action, amount, note, message }) => {
+      return [txid, action, amount, note ? note.body : message];
+    });
+  const before = factsOf(wallet);
+  expect(before.map(([, ...facts]) => facts)).toEqual([
+    ['received', 5000, 'Deposit'],
+    ['sent', 50_000, 'Rent'],
+    ['received', 900_000, undefined],
+  ]);
+
+  await services.loseWallets();
+  await expect(wallets.fetchStatus(wallet, { force: true })).rejects.toThrow('NOT_REGISTERED');
+  await services.fail({ path: 'startScan', status: 503, times: 1 });
+  await expect(wallets.recreate(wallet)).rejects.toThrow('503');
+  // The service knows of no addresses yet.
+  await wallets.fetchStatus(wallet, { force: true });
+  await fetched();
+  expect(factsOf(wallet)).toEqual(before);
+
+  const search = async (wallet: Wallet) => {
+    await vi.waitFor(async () => {
+      const { wallet: found } = await wallets.fetchStatus(wallet, { force: true });
+      expect(found.scanStatus).toBe('success');
+    }, 10_000);
+    await wallets.fetchTxHistory(wallet, undefined, { force: true });
+  };
+  await wallets.recreate(wallet);
+  await search(wallet);
+  expect(factsOf(wallet)).toEqual(before);
+
+  const words = device.get(KeyProvider).get(wallet.keyId).mnemonic!;
+  const newDevice = await TestDevice.start();
+  wallets = newDevice.get(WalletProvider);
+  const [restored] = await newDevice.get(ProfileProvider).importMnemonic(words);
+  await search(restored);
+  expect(factsOf(restored)).toEqual(before);
+  newDevice.stop();
 });

@@ -4,12 +4,14 @@ import { wait } from '../../models/wait';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
 import { changesOf, invalidateCache } from './caches';
 import { FeeEstimates } from './fee-estimates';
 import { HistoryStore, uniqueByTxid } from './history-store';
+import { findLostMemo, type LostMemo, withLostProposal } from './lost-records';
 
 /** Gets what is known so far, newest first, and how many entries the service has sent. */
 export type HistoryProgress = (entries: TxHistoryItem[], fetched: number) => void;
@@ -35,6 +37,7 @@ export class WalletHistory {
   private readonly events = inject(EventsProvider);
   private readonly fees = inject(FeeEstimates);
   private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
   private readonly store = inject(HistoryStore);
   private readonly twc = inject(TwcProvider);
   private readonly txFormat = inject(TxFormatProvider);
@@ -43,6 +46,8 @@ export class WalletHistory {
   /** Searches for one transaction, whose end no one else is told. */
   private readonly lookups = new Map<string, Promise<void>>();
   private readonly progressFn = new Map<string, HistoryProgress>();
+  /** Wallets of whose payments the service knew too few addresses, so that their amounts may be wrong. */
+  private readonly doubted = new Set<string>();
 
   async fetchTxHistory(
     wallet: Wallet,
@@ -92,6 +97,13 @@ export class WalletHistory {
     return entry;
   }
 
+  /** All entries are fetched again, but what only this device knows of them stays. */
+  async renewTxHistory(wallet: Wallet): Promise<void> {
+    invalidateCache(wallet);
+    this.doubted.add(wallet.id);
+    await this.persistence.setInitialTxCacheCleared(wallet.id, false);
+  }
+
   async clearTxHistory(wallet: Wallet): Promise<void> {
     invalidateCache(wallet);
     await this.store.clear(wallet);
@@ -101,7 +113,7 @@ export class WalletHistory {
     return answerOf((done) => wallet.getTxNote({ txid }, done));
   }
 
-  editTxNote(wallet: Wallet, note: Pick<TxNote, 'txid' | 'body'>): Promise<TxNote> {
+  editTxNote(wallet: Wallet, note: Pick<TxNote, 'txid' | 'body'> | LostMemo): Promise<TxNote> {
     return answerOf((done) => wallet.editTxNote(note, done));
   }
 
@@ -112,12 +124,23 @@ export class WalletHistory {
   ): Promise<TxHistoryItem[] | undefined> {
     this.logger.debug('Updating Transaction History for', wallet.name);
     const saved = keepNewNotes(wallet, await this.getSavedTxs(wallet));
-    const kept = removeAndMarkSoftConfirmedTx(saved);
+    // Also those of earlier versions are not to be relied on.
+    this.doubted.delete(wallet.id);
+    const mark = await this.persistence.getInitialTxCacheCleared(wallet.id);
+    const isSound = mark === true;
+    const kept = isSound ? removeAndMarkSoftConfirmedTx(saved) : [];
     this.report(wallet, [], saved);
     wallet.completeHistory = saved;
     this.events.publish('Local/WalletHistoryUpdate', { walletId: wallet.id, complete: false });
+    if (wallet.scanning || (mark === 'false' && isUnsearched(wallet))) {
+      // As long as the service knows few addresses of the wallet, it tells wrong amounts.
+      invalidateCache(wallet);
+      return limitTx ? saved : undefined;
+    }
 
-    const fetched = await this.fetchNewTxs(wallet, saved, kept[0]?.txid, limitTx);
+    const known = new Map(saved.map((entry) => [entry.txid, entry]));
+    const news = await this.fetchNewTxs(wallet, saved, kept[0]?.txid, limitTx);
+    const fetched = news.map((entry) => withLostProposal(entry, known.get(entry.txid)));
     const found = limitTx ? findTx([...fetched, ...saved], limitTx) : undefined;
     // Of two entries of one transaction, the newer one holds.
     const merged = uniqueByTxid([...(found ? [found] : fetched), ...kept]);
@@ -130,8 +153,25 @@ export class WalletHistory {
     }
     wallet.completeHistory = history;
     await this.store.write(wallet, history);
+    if (!isSound) {
+      const memos = news.map((entry) => findLostMemo(entry, known.get(entry.txid)));
+      await this.tellLostMemos(wallet, memos.filter(Boolean) as LostMemo[]);
+    }
     this.logger.debug(`History sync & saved for ${wallet.id} Txs: ${history.length}`);
     return undefined;
+  }
+
+  /** Ends the renewal of a history. After a failure, the next fetch begins it anew. */
+  private async tellLostMemos(wallet: Wallet, memos: LostMemo[]): Promise<void> {
+    try {
+      for (const memo of memos) await this.editTxNote(wallet, memo);
+    } catch (error) {
+      this.logger.warn('Could not tell the service again of memos:', error);
+      return;
+    }
+    // Nothing of a deleted wallet is to stay on the device.
+    if (wallet.started === false || this.doubted.has(wallet.id)) return;
+    await this.persistence.setInitialTxCacheCleared(wallet.id, true);
   }
 
   private async getSavedTxs(wallet: Wallet): Promise<TxHistoryItem[]> {
@@ -185,9 +225,8 @@ export class WalletHistory {
       try {
         return await ask();
       } catch (error) {
-        const isPassing =
-          error instanceof this.twc.getErrors().CONNECTION_ERROR ||
-          /5\d\d/.test((error as Error).message);
+        const { CONNECTION_ERROR, SERVICE_FAILED } = this.twc.getErrors();
+        const isPassing = error instanceof CONNECTION_ERROR || error instanceof SERVICE_FAILED;
         if (!isPassing) throw error;
       }
       await wait(delay);
@@ -196,7 +235,6 @@ export class WalletHistory {
   }
 
   private processNewTxs({ coin }: Wallet, entries: HistoryEntry[]): TxHistoryItem[] {
-    const now = Math.floor(Date.now() / 1000);
     const byTxid = new Map<string, TxHistoryItem>();
     for (const entry of entries) {
       if (byTxid.has(entry.txid)) {
@@ -205,14 +243,13 @@ export class WalletHistory {
       }
       byTxid.set(entry.txid, {
         ...this.txFormat.processTx(coin, entry),
-        time: Math.min(entry.time, now),
         safeConfirmed: entry.confirmations >= SAFE_CONFIRMATIONS && `${SAFE_CONFIRMATIONS}+`,
       });
     }
     return [...byTxid.values()];
   }
 
-  /** Not awaited, as the history does without. */
+  /** Marks the entries once the limit is known. Not awaited, as the history does without. */
   private markLowAmounts(wallet: Wallet, history: TxHistoryItem[]): void {
     const unmarked = history.filter(({ lowAmount }) => lowAmount === undefined);
     if (!unmarked.length) return;
@@ -224,7 +261,7 @@ export class WalletHistory {
     );
   }
 
-  /** Members may write notes on old entries too. */
+  /** Velkers may write notes on old entries too. */
   private async addNotes(
     wallet: Wallet,
     history: TxHistoryItem[],
@@ -252,8 +289,20 @@ function isHistoryCached({ completeHistory, completeHistoryIsValid }: Wallet): b
   return !!completeHistory && !!completeHistoryIsValid;
 }
 
+/** The service had lost the wallet, and has not begun to look for its addresses. */
+function isUnsearched({ cachedStatus }: Wallet): boolean {
+  return cachedStatus?.wallet?.scanStatus === null;
+}
+
+/** In the list of all transactions, which then finds it as well. */
+export function showNote(wallet: Wallet, note: TxNote): void {
+  wallet.completeHistory = wallet.completeHistory?.map((entry) =>
+    entry.txid === note.txid ? withNote(entry, note) : entry,
+  );
+}
+
 /** The next search looks through the new text. */
-export function withNote(entry: TxHistoryItem, note: TxNote): TxHistoryItem {
+function withNote(entry: TxHistoryItem, note: TxNote): TxHistoryItem {
   return { ...entry, note, searcheableString: undefined };
 }
 

@@ -67,14 +67,18 @@ it('says when the service does not know the wallet', async () => {
   await wallets.fetchStatus(wallet);
 });
 
-it.each([
-  [false, { pendingAmount: 30, spendableAmount: 60, lockedBalanceSat: 5, availableBalanceSat: 65 }],
-  [true, { pendingAmount: 0, spendableAmount: 90, lockedBalanceSat: 10, availableBalanceSat: 90 }],
-])('counts balances, with unconfirmed funds to spend: %s', async (spendUnconfirmed, amounts) => {
+const CONFIRMED = { spendableAmount: 60, lockedBalanceSat: 5, availableBalanceSat: 65 };
+
+it.each<['btc' | 'eth', boolean, object]>([
+  ['btc', false, { pendingAmount: 30, ...CONFIRMED, totalBalanceStr: '0.000001 BTC' }],
+  ['btc', true, { pendingAmount: 0, spendableAmount: 90, availableBalanceSat: 90 }],
+  ['eth', true, { pendingAmount: 30, ...CONFIRMED }],
+])('counts the balance of %s, unconfirmed funds to spend: %s', async (...terms) => {
+  const [coin, spendUnconfirmed, amounts] = terms;
+  wallet.coin = coin;
   device.get(ConfigProvider).set({ wallet: { spendUnconfirmed } });
   answerWith({});
-  const status = await wallets.fetchStatus(wallet);
-  expect(status).toMatchObject({ isValid: true, totalBalanceStr: '0.000001 BTC', ...amounts });
+  expect(await wallets.fetchStatus(wallet)).toMatchObject({ isValid: true, ...amounts });
 });
 
 it('follows a new currency without asking the service', async () => {
@@ -126,6 +130,25 @@ it('keeps the balance while the service looks for funds', async () => {
   expect(wallet.scanning).toBe(true);
 });
 
+it('keeps the latest balance when a request fails, however late, and asks again', async () => {
+  const getStatus = answerWith({});
+  const known = await wallets.fetchStatus(wallet);
+  getStatus.mockImplementation((_options, done) => done(new Error('offline'), undefined!));
+  await expect(wallets.fetchStatus(wallet, { force: true })).rejects.toThrow('offline');
+  expect(wallet.cachedStatus).toBe(known);
+
+  let fail!: () => void;
+  getStatus.mockImplementation(
+    (_options, done) => (fail = () => done(new Error('late'), undefined!)),
+  );
+  const late = wallets.fetchStatus(wallet);
+  answerWith({ balance: { ...balance, totalAmount: 200 } });
+  const newer = await wallets.fetchStatus(wallet, { until: { totalAmount: 200 } });
+  fail();
+  expect(await late).toBe(newer);
+  expect(wallet.cachedStatus).toBe(newer);
+});
+
 it('asks again if something happened meanwhile', async () => {
   const getStatus = vi.spyOn(wallet, 'getStatus');
   const fetching = wallets.fetchStatus(wallet);
@@ -136,7 +159,7 @@ it('asks again if something happened meanwhile', async () => {
   expect(getStatus).toHaveBeenCalledTimes(2);
 });
 
-it('marks what waits for this member', async () => {
+it('marks what waits for this velker', async () => {
   const txp = (fields: object) =>
     ({
       status: 'pending',

@@ -12,6 +12,7 @@ import { TwcProvider } from '../twc/twc.provider';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
 import { changesOf } from './caches';
 import { ReceiveAddresses } from './receive-addresses';
+import { RemotePreferences } from './remote-preferences';
 
 /** Amounts that a balance is expected to show, by their names. */
 export type ExpectedBalance = Partial<Omit<Balance, 'byAddress'>>;
@@ -36,6 +37,7 @@ export class WalletStatus {
   private readonly config = inject(ConfigProvider);
   private readonly filter = inject(FilterProvider);
   private readonly logger = inject(Logger);
+  private readonly preferences = inject(RemotePreferences);
   private readonly rates = inject(RateProvider);
   private readonly twc = inject(TwcProvider);
   private readonly txFormat = inject(TxFormatProvider);
@@ -57,6 +59,12 @@ export class WalletStatus {
     this.statusUpdateOnProgress.add(wallet.id);
     try {
       return await this.fetch(wallet, opts);
+    } catch (error) {
+      // Another fetch may have brought a newer one meanwhile.
+      if (wallet.cachedStatus !== cached) return wallet.cachedStatus as FetchedStatus;
+      // What was known stays, but the service is asked again.
+      if (cached) cached.isValid = false;
+      throw error;
     } finally {
       this.statusUpdateOnProgress.delete(wallet.id);
     }
@@ -64,6 +72,19 @@ export class WalletStatus {
 
   getBalance(wallet: Wallet): Promise<Balance> {
     return answerOf((done) => wallet.getBalance({}, done));
+  }
+
+  /** Has the service look for addresses and funds that it doesn't know. */
+  async startScan(wallet: Wallet): Promise<void> {
+    this.logger.info('Scanning wallet', wallet.id);
+    if (!wallet.isComplete()) throw new Error(`Wallet incomplete: ${wallet.name}`);
+    wallet.scanning = true;
+    try {
+      await answerOf((done) => wallet.startScan({ includeVelkerBranches: true }, done));
+    } catch (error) {
+      wallet.scanning = false;
+      throw error;
+    }
   }
 
   private async fetch(wallet: Wallet, { force, until }: StatusOptions): Promise<FetchedStatus> {
@@ -77,7 +98,7 @@ export class WalletStatus {
       const changes = changesOf(wallet);
       const status = await this.ask(wallet);
       const isCurrent = changes === changesOf(wallet);
-      // Who sees a balance of before a payment may pay again.
+      // Someone who sees the balance of before a payment may pay again.
       const isExpected = until ? this.hasMeet(wallet, until, status.balance) : isCurrent;
       if (isExpected || tries === WALLET_STATUS_MAX_TRIES) {
         return this.accept(wallet, status, isCurrent);
@@ -88,10 +109,13 @@ export class WalletStatus {
   }
 
   private accept(wallet: Wallet, status: Status, isValid: boolean): FetchedStatus {
+    this.preferences.compare(wallet, status.preferences);
     wallet.scanning = status.wallet.scanStatus === 'running';
     if (!wallet.scanning) return this.cacheStatus(wallet, status, isValid);
-    // Funds are half counted, so the earlier status stays.
-    return Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
+    const raw = Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
+    // Funds are half counted, so an earlier status stays.
+    if (!isFilled(wallet.cachedStatus)) wallet.cachedStatus = raw;
+    return raw;
   }
 
   private async ask(wallet: Wallet): Promise<Status> {
@@ -112,7 +136,10 @@ export class WalletStatus {
     });
   }
 
-  /** Done again for a status that is cached: the settings may have changed. */
+  /**
+   * Writes the texts of a status. Repeated for one that is cached, as the settings may have
+   * changed.
+   */
   private cacheStatus(
     wallet: Wallet,
     status: Status | CachedStatus,
@@ -139,7 +166,9 @@ export class WalletStatus {
   }
 
   private balanceFields({ coin }: Wallet, balance: Balance) {
-    const { spendUnconfirmed, settings } = this.config.get().wallet;
+    const { settings, ...wallet } = this.config.get().wallet;
+    // The network lets nobody spend unconfirmed ether.
+    const spendUnconfirmed = wallet.spendUnconfirmed && coin !== 'eth';
     const { totalAmount, totalConfirmedAmount, lockedAmount } = balance;
     const locked = spendUnconfirmed ? lockedAmount : balance.lockedConfirmedAmount;
     const available = spendUnconfirmed ? balance.availableAmount : balance.availableConfirmedAmount;

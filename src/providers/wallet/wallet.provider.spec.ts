@@ -30,7 +30,7 @@ class Person {
     private readonly walletId: string,
   ) {
     const wallet = this.wallet;
-    device.get(ProfileProvider).setBackupGroupFlag(wallet.keyId);
+    void device.get(ProfileProvider).setBackupGroupFlag(wallet.keyId);
     device.get(ProfileProvider).setWalletBackup(walletId);
     wallet.setNotificationsInterval(0.1);
     device.get(EventsProvider).subscribe('Local/TxAction', ({ until }) => (this.until = until));
@@ -171,11 +171,11 @@ it.each(['btc', 'bch', 'nvx'] as const)('people share a wallet of %s', async (co
   expect(await carol.wallets.removeTx(carol.wallet, await carol.pending())).toBeUndefined();
   await ann.hears('TxProposalRemoved');
 
-  // Sent later, by another member
+  // Sent later, by another velker
   await ann.pay(payee, 4_000_000);
   await services.fail({ path: 'broadcastTxProposal', status: 503, times: 1 });
   const signing = bob.wallets.publishAndSign(bob.wallet, await bob.pending());
-  await expect(signing).rejects.toThrow('503');
+  await expect(signing).rejects.toThrow('has a problem');
   const second = await carol.wallets.broadcastTx(carol.wallet, await carol.pending());
 
   await services.mine(coin);

@@ -11,12 +11,15 @@ import type {
 } from 'wallet-client';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { Logger } from '../logger/logger';
+import { Payments } from '../payments/payments.provider';
 import { invalidateCache } from './caches';
 import { getAddressView, getProtoAddress, getProtocolHandler } from './coins';
 import { FeeEstimates, type LowUtxos } from './fee-estimates';
+import { KeyAccess } from './key-access';
 import { Maintenance } from './maintenance';
 import { type GasOptions, Proposals, type SendMaxOptions } from './proposals';
 import { ReceiveAddresses, type WalletAddress } from './receive-addresses';
+import { RemotePreferences } from './remote-preferences';
 import { type HistoryOptions, type HistoryProgress, WalletHistory } from './wallet-history';
 import { type FetchedStatus, type StatusOptions, WalletStatus } from './wallet-status';
 
@@ -26,10 +29,13 @@ import { type FetchedStatus, type StatusOptions, WalletStatus } from './wallet-s
  */
 @Injectable({ providedIn: 'root' })
 export class WalletProvider {
+  private readonly access = inject(KeyAccess);
   private readonly addresses = inject(ReceiveAddresses);
   private readonly fees = inject(FeeEstimates);
   private readonly history = inject(WalletHistory);
   private readonly maintenance = inject(Maintenance);
+  private readonly payments = inject(Payments);
+  private readonly preferences = inject(RemotePreferences);
   private readonly proposals = inject(Proposals);
   private readonly status = inject(WalletStatus);
 
@@ -72,6 +78,11 @@ export class WalletProvider {
 
   getTx(wallet: Wallet, txid: string): Promise<TxHistoryItem> {
     return this.history.getTx(wallet, txid);
+  }
+
+  /** The next fetch gets all entries again. What only this device knows of them stays. */
+  renewTxHistory(wallet: Wallet): Promise<void> {
+    return this.history.renewTxHistory(wallet);
   }
 
   /** The next fetch begins from nothing. */
@@ -137,31 +148,31 @@ export class WalletProvider {
    * FINGERPRINT_CANCELLED and PASSWORD_CANCELLED.
    */
   publishAndSign(wallet: Wallet, txp: Txp): Promise<Txp> {
-    return this.proposals.publishAndSign(wallet, txp);
+    return this.payments.publishAndSign(wallet, txp);
   }
 
   /** For wallets that can't sign here. */
   onlyPublish(wallet: Wallet, txp: Txp): Promise<void> {
-    return this.proposals.onlyPublish(wallet, txp);
+    return this.payments.onlyPublish(wallet, txp);
   }
 
   /** Signs a published payment, and sends it if no more signatures are needed. */
   signAndBroadcast(wallet: Wallet, txp: Txp, password?: string): Promise<Txp> {
-    return this.proposals.signAndBroadcast(wallet, txp, password);
+    return this.payments.signAndBroadcast(wallet, txp, password);
   }
 
   /** Asks for the password once. In place of a payment that failed stands the reason. */
   signMultipleTxps(wallet: Wallet, txps: Txp[]): Promise<(Txp | string)[]> {
-    return this.proposals.signMultipleTxps(wallet, txps);
+    return this.payments.signMultipleTxps(wallet, txps);
   }
 
   /** Checks who is there, and gives the password of the key if it has one. */
   prepare(wallet: Wallet): Promise<string | undefined> {
-    return this.proposals.prepare(wallet);
+    return this.access.prepare(wallet);
   }
 
   reject(wallet: Wallet, txp: Txp): Promise<Txp> {
-    return this.proposals.reject(wallet, txp);
+    return this.payments.reject(wallet, txp);
   }
 
   /** Gives the error if the service refused. */
@@ -171,12 +182,17 @@ export class WalletProvider {
 
   /** Sends a payment that has all its signatures. */
   broadcastTx(wallet: Wallet, txp: Txp): Promise<Txp> {
-    return this.proposals.broadcastTx(wallet, txp);
+    return this.payments.broadcast(wallet, txp);
   }
 
   /** The payment as the service has it now. */
   getTxp(wallet: Wallet, id: string): Promise<Txp> {
     return this.proposals.getTxp(wallet, id);
+  }
+
+  /** The payment as it would be signed now, whatever it costs by then. */
+  renewTxp(wallet: Wallet, txp: Txp): Promise<Txp> {
+    return this.proposals.renewTx(wallet, txp, Infinity);
   }
 
   getSendMaxInfo(wallet: Wallet, opts?: SendMaxOptions): Promise<SendMaxInfo> {
@@ -199,19 +215,22 @@ export class WalletProvider {
 
   // Settings and secrets
 
-  /** Tells the service where and in which language to write. The user is told of a failure. */
-  updateRemotePreferences(wallets: Wallet | readonly Wallet[]): Promise<void> {
-    return this.maintenance.updateRemotePreferences(wallets);
+  /**
+   * Tells the service at once where and in which language to write about the wallets. The user is told of
+   * a failure, which the next start makes up for.
+   */
+  updateRemotePreferences(): Promise<void> {
+    return this.preferences.update();
   }
 
-  /** Registers a wallet again that the service has lost. */
+  /** Registers a wallet again that the service has lost, and lets it look for its addresses and funds. */
   recreate(wallet: Wallet): Promise<void> {
     return this.maintenance.recreate(wallet);
   }
 
   /** Lets the service look for addresses and funds. `scanning` tells whether it still does. */
   startScan(wallet: Wallet): Promise<void> {
-    return this.maintenance.startScan(wallet);
+    return this.status.startScan(wallet);
   }
 
   /** Whether the wallets ask for a fingerprint before they sign or show secrets. */
@@ -237,7 +256,12 @@ export class WalletProvider {
     return this.maintenance.getEncodedWalletInfo(wallet, password);
   }
 
-  /** Joins all members of a shared wallet into its duplicate. */
+  /** Joins the velkers of shared wallets into their duplicates, where they are missing. */
+  completeDuplicates(): Promise<void> {
+    return this.maintenance.completeDuplicates();
+  }
+
+  /** Joins all velkers of a shared wallet into its duplicate. */
   copyVelkers(wallet: Wallet, newWallet: Wallet): Promise<void> {
     return this.maintenance.copyVelkers(wallet, newWallet);
   }

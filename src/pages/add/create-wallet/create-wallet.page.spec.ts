@@ -1,16 +1,17 @@
 import { TestBed } from '@angular/core/testing';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { CreateWalletOpts } from '../../../models/create-wallet-opts';
+import { PrivacyScreen } from '../../../platform/privacy-screen/privacy-screen';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
+import { JoinWalletPage } from '../join-wallet/join-wallet.page';
 import { CreateWalletPage } from './create-wallet.page';
 
 describe('the form for a new wallet', () => {
   const createWallet = vi.fn<ProfileProvider['createWallet']>();
 
   beforeEach(async () => {
-    for (const method of ['debug', 'info', 'log', 'error'] as const)
-      vi.spyOn(console, method).mockReturnValue();
+    vi.spyOn(console, 'error').mockReturnValue();
     TestBed.configureTestingModule({ providers: [{ provide: PageStack, useValue: {} }] });
     await TestBed.inject(TwcProvider).load();
     const cancelled = new Error('PASSWORD_CANCELLED');
@@ -31,7 +32,7 @@ describe('the form for a new wallet', () => {
     [4, 3, 4],
     [5, 3, 4],
     [6, 4, 4],
-  ])('lets %i members sign by %i, or by up to %i', (n, m, most) => {
+  ])('lets %i velkers sign by %i, or by up to %i', (n, m, most) => {
     const page = open({ coin: 'btc', isShared: true }).componentInstance;
     page['setTotalVelkers'](n);
     expect(page['createForm'].requiredVelkers().value()).toBe(m);
@@ -63,6 +64,14 @@ describe('the form for a new wallet', () => {
     expect(addingNewWallet).toBe('keyId' in params);
     expect(opts).toMatchObject({ name: 'Savings', ...expected });
   });
+});
+
+it.each([CreateWalletPage, JoinWalletPage])('forbids pictures of a typed phrase', (page) => {
+  TestBed.configureTestingModule({ providers: [{ provide: PageStack, useValue: {} }] });
+  const cover = vi.spyOn(TestBed.inject(PrivacyScreen), 'cover');
+  const element = TestBed.createComponent<unknown>(page).nativeElement as HTMLElement;
+  element.dispatchEvent(new Event('ionViewWillEnter'));
+  expect(cover).toHaveBeenCalledWith(element);
 });
 
 interface Values {

@@ -1,20 +1,14 @@
 import { Component, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonIcon,
   IonInput,
   IonItem,
   IonList,
   IonSelect,
   IonSelectOption,
-  IonTitle,
   IonToggle,
-  IonToolbar,
 } from '@ionic/angular';
 import { walletOutline } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
@@ -29,10 +23,12 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
+import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
+import { PAGE_FRAME } from '../../page-frame';
 import { KeyOnboarding } from '../key-onboarding';
 import {
   KeySourceReader,
@@ -50,31 +46,26 @@ const LABELS = translatable({
   eth: 'ETH Wallet',
 });
 
-/** The most signatures that so many members may require: a larger script would not be relayed. */
+/** The most signatures that so many velkers may require: a larger script would not be relayed. */
 const VELKER_PAIR_LIMITS = [0, 1, 2, 3, 4, 4, 4, 3, 3, 2, 2, 1, 1];
 
-/** Creates one wallet, for its owner alone or shared by several members. */
+/** Creates one wallet, for its owner alone or shared by several velkers. */
 @Component({
   selector: 'page-create-wallet',
   imports: [
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
     IonList,
     IonSelect,
     IonSelectOption,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     KeySourceFieldsComponent,
     LabelTip,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './create-wallet.page.html',
@@ -130,16 +121,20 @@ export class CreateWalletPage implements OnInit {
     countUp(1, VELKER_PAIR_LIMITS[this.values().totalVelkers]),
   );
 
+  constructor() {
+    forbidPictures();
+  }
+
   ngOnInit(): void {
     if (this.isShared()) this.setTotalVelkers(this.defaults.wallet.totalVelkers);
   }
 
-  /** One can type at once. */
+  /** Puts the cursor into the first field. */
   ionViewDidEnter(): void {
     if (!this.values().walletName) void this.firstField().setFocus();
   }
 
-  /** More than half of the members have to sign, unless the user chooses otherwise. */
+  /** More than half of the velkers have to sign, unless the user chooses otherwise. */
   protected setTotalVelkers(totalVelkers: number): void {
     const majority = Math.floor(totalVelkers / 2) + 1;
     const requiredVelkers = Math.min(majority, VELKER_PAIR_LIMITS[totalVelkers]);
@@ -201,8 +196,8 @@ export class CreateWalletPage implements OnInit {
     ]);
     if (!wallet) return;
     if (this.values().selectedSeed === 'set') {
-      // Who types a phrase has it written down.
-      this.profiles.setBackupGroupFlag(wallet.credentials.keyId);
+      // A phrase that was typed counts as backed up: the user has it written down.
+      await this.profiles.setBackupGroupFlag(wallet.credentials.keyId);
       this.profiles.setWalletBackup(wallet.id);
     }
     await this.stack.popToRoot();

@@ -1,12 +1,8 @@
 import { Component, OnDestroy, OnInit, computed, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
   IonCheckbox,
-  IonContent,
-  IonHeader,
   IonIcon,
   IonInput,
   IonItem,
@@ -16,14 +12,14 @@ import {
   IonSelect,
   IonSelectOption,
   IonTextarea,
-  IonTitle,
   IonToggle,
-  IonToolbar,
 } from '@ionic/angular';
 import { documentOutline, qrCodeOutline, walletOutline } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
+import { coinCodes } from 'wallet-client/coins';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import type { CreateWalletOpts } from '../../../models/create-wallet-opts';
 import { readExportCode } from '../../../models/export-code';
 import { fieldClasses } from '../../../models/field-classes';
@@ -32,6 +28,7 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
@@ -43,16 +40,15 @@ import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
-import { UTXO_COINS } from '../../../providers/wallet/coins';
+import { getCoinLabel, UTXO_COINS } from '../../../providers/wallet/coins';
+import { PAGE_FRAME } from '../../page-frame';
 import { KeySourceReader } from '../key-source/key-source';
 import { NewWallets } from '../new-wallets';
 
-const COINS: readonly { coin: CoinCode; name: string }[] = [
-  { coin: 'nvx', name: 'Norvane (NVX)' },
-  { coin: 'btc', name: 'Bitcoin (BTC)' },
-  { coin: 'bch', name: 'Bitcoin Cash (BCH)' },
-  { coin: 'eth', name: 'Ethereum (ETH)' },
-];
+const COINS = [...new Set<CoinCode>(['nvx', ...coinCodes])].map((coin) => ({
+  coin,
+  name: getCoinLabel(coin),
+}));
 
 interface ImportValues {
   /** Or an extended private key. */
@@ -75,12 +71,8 @@ interface ImportValues {
   imports: [
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCheckbox,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
@@ -90,10 +82,10 @@ interface ImportValues {
     IonSelect,
     IonSelectOption,
     IonTextarea,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     LabelTip,
+    NothingLearns,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './import-wallet.page.html',
@@ -103,6 +95,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   /** What another device showed to be scanned. */
   readonly code = input<string>();
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly events = inject(EventsProvider);
   private readonly keySources = inject(KeySourceReader);
   private readonly logger = inject(Logger);
@@ -199,7 +192,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   private processWalletInfo(code: string): void {
     const info = readExportCode(code);
     if (!info) {
-      this.showErrorInfoSheet(this.translate.instant('Invalid data'));
+      void this.errorSheet.tell(this.translate.instant('Invalid data'));
       return;
     }
     if (info.type === '1' && info.hasPassphrase) {
@@ -301,15 +294,15 @@ export class ImportWalletPage implements OnInit, OnDestroy {
     }
     this.onGoingProcess.clear();
     if (!wallets) return;
-    this.newWallets.subscribe(wallets);
     await this.finish(wallets);
   }
 
   private async finish(wallets: Wallet[]): Promise<void> {
-    if (wallets.length) {
-      // Who brings a wallet back has its key written down, and with it all other wallets of that key.
-      const [{ credentials, keyId }] = wallets;
-      this.profiles.setBackupGroupFlag(credentials.keyId);
+    const byKey = new Map(wallets.map((wallet) => [wallet.keyId, wallet]));
+    for (const { credentials, keyId } of byKey.values()) {
+      // A key that was brought back counts as backed up, with all its wallets: the user has it
+      // written down.
+      await this.profiles.setBackupGroupFlag(credentials.keyId);
       for (const { id } of this.profiles.getWalletsFromGroup({ keyId, showHidden: true })) {
         this.profiles.setWalletBackup(id);
       }
@@ -320,9 +313,9 @@ export class ImportWalletPage implements OnInit, OnDestroy {
 
   // A key without wallets at the service
 
-  private async processError({ message }: Error): Promise<void> {
-    if (message !== 'WALLET_DOES_NOT_EXIST') {
-      this.showErrorInfoSheet(message);
+  private async processError(error: Error): Promise<void> {
+    if (error.message !== 'WALLET_DOES_NOT_EXIST') {
+      void this.errorSheet.tell(error);
       return;
     }
     const sheet = this.sheets.createInfoSheet('import-no-wallet-warning');
@@ -353,7 +346,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
     const wallets = await this.newWallets.make('creatingWallet', async () => [
       await this.profiles.createWallet(false, {
         ...keyOptions,
-        // Without it, the money that is looked for would stay out of sight.
+        // Without the passphrase, the money that is looked for would stay out of sight.
         passphrase: passphrase || null,
         name: `${coin.toUpperCase()} Wallet`,
         m: 1,
@@ -364,11 +357,6 @@ export class ImportWalletPage implements OnInit, OnDestroy {
       }),
     ]);
     if (wallets.length) await this.finish(wallets);
-  }
-
-  private showErrorInfoSheet(msg: string): void {
-    const title = this.translate.instant('Error');
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
   }
 
   private showAlert(text: string): Promise<void> {

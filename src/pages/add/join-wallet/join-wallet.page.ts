@@ -10,33 +10,26 @@ import {
   viewChild,
 } from '@angular/core';
 import { FormField, FormRoot, form, pattern, required } from '@angular/forms/signals';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonInput,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon, IonInput } from '@ionic/angular';
 import { checkmark, qrCodeOutline, walletOutline } from 'ionicons/icons';
 import type { CoinCode, NetworkName } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { fieldClasses } from '../../../models/field-classes';
 import { NAME_LIMIT } from '../../../models/text-limits';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
-import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { ClipboardProvider } from '../../../providers/clipboard/clipboard.provider';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
+import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import {
   KeySourceReader,
   SeedSource,
@@ -54,16 +47,12 @@ const INVITATION = /^[0-9A-HJ-NP-Za-km-z]{70,80}$/;
   imports: [
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
-    IonTitle,
-    IonToolbar,
     KeySourceFieldsComponent,
+    NothingLearns,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './join-wallet.page.html',
@@ -75,7 +64,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
   /** An invitation that was scanned, pasted or opened elsewhere. */
   readonly url = input<string>();
 
-  private readonly actionSheets = inject(ActionSheetProvider);
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly clipboard = inject(ClipboardProvider);
   private readonly events = inject(EventsProvider);
   private readonly keySources = inject(KeySourceReader);
@@ -109,11 +98,12 @@ export class JoinWalletPage implements OnInit, OnDestroy {
 
   protected readonly icons = { checkmark, qrCodeOutline, walletOutline };
   protected readonly showAdvOpts = signal(false);
-  /** Of the last invitation that could be read. */
+  /** The coin of the last invitation that could be read. */
   private coin?: CoinCode;
 
   constructor() {
     this.logger.info('Loaded: JoinWalletPage');
+    forbidPictures();
     this.events.subscribe('Local/InvitationScan', this.updateInvitationCodeHandler);
     effect(() => {
       const code = this.joinForm.invitationCode().value();
@@ -130,7 +120,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
     this.events.unsubscribe('Local/InvitationScan', this.updateInvitationCodeHandler);
   }
 
-  /** One can type at once. */
+  /** Puts the cursor into the first field. */
   ionViewDidEnter(): void {
     if (!this.values().myName) void this.firstField().setFocus();
   }
@@ -153,9 +143,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
       this.values.update((values) => ({ ...values, invitationCode }));
       return;
     }
-    const title = this.translate.instant('Error');
-    const msg = this.translate.instant('Invalid data');
-    void this.actionSheets.createInfoSheet('default-error', { title, msg }).present();
+    void this.errorSheet.tell(this.translate.instant('Invalid data'));
   }
 
   private processInvitation(code: string): void {
@@ -181,7 +169,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
   private async setOptsAndJoin(): Promise<void> {
     const { coin } = this;
     const values = this.values();
-    // The members are at least two. How many there are is known once this one has joined.
+    // The velkers are at least two. How many there are is known once this one has joined.
     const keyOptions = await this.keySources.read(values, coin, 2);
     if (!keyOptions) return;
     const keyId = this.keyId();

@@ -1,6 +1,7 @@
 import { Component, input, output } from '@angular/core';
 import { FieldTree, FormField } from '@angular/forms/signals';
 import { IonInput, IonSelect, IonSelectOption } from '@ionic/angular';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import type { KeySource, SeedSource } from './key-source';
 
@@ -8,7 +9,7 @@ import type { KeySource, SeedSource } from './key-source';
 @Component({
   selector: 'key-source-fields',
   host: { class: 'fields' },
-  imports: [FormField, IonInput, IonSelect, IonSelectOption, TranslatePipe],
+  imports: [FormField, IonInput, IonSelect, IonSelectOption, NothingLearns, TranslatePipe],
   template: `
     <ion-input
       label="Wallet Service URL"
@@ -35,20 +36,14 @@ import type { KeySource, SeedSource } from './key-source';
       @if (fields().selectedSeed().value() === 'set') {
         <!-- Nothing may learn these words: no dictionary, no password store. -->
         <ion-input
+          nothing-learns
           label-placement="stacked"
-          autocomplete="off"
-          autocorrect="off"
-          autocapitalize="off"
-          spellcheck="false"
           [label]="'Wallet recovery phrase' | translate"
           [formField]="fields().recoveryPhrase"
         />
         <ion-input
+          nothing-learns
           label-placement="stacked"
-          autocomplete="off"
-          autocorrect="off"
-          autocapitalize="off"
-          spellcheck="false"
           [label]="'Derivation path' | translate"
           [formField]="fields().derivationPath"
         />

@@ -8,8 +8,6 @@ describe('what is typed of a key', () => {
 
   beforeEach(() => {
     alerts.length = 0;
-    vi.spyOn(console, 'log').mockReturnValue();
-    vi.spyOn(console, 'debug').mockReturnValue();
     vi.spyOn(TestBed.inject(PopupProvider), 'showAlert').mockImplementation((_title, text) => {
       alerts.push(text);
       return Promise.resolve();
@@ -30,7 +28,7 @@ describe('what is typed of a key', () => {
     ["m/44'/0'/0'", 'bch', 2, { useLegacyPurpose: true, useLegacyCoinType: true }],
     ["m/48'/145'/0'", 'bch', 2, { derivationStrategy: 'BIP48', useLegacyCoinType: false }],
     ["m/45'", undefined, 2, { networkName: 'livenet', derivationStrategy: 'BIP45', account: 0 }],
-  ])('takes %s for %s and %i members', async (path, coin, n, expected) => {
+  ])('takes %s for %s and %i velkers', async (path, coin, n, expected) => {
     expect(await read(path, coin, n)).toMatchObject({ mnemonic: 'abandon about', ...expected });
   });
 

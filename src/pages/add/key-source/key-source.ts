@@ -43,7 +43,7 @@ export class KeySourceReader {
   private readonly popup = inject(PopupProvider);
   private readonly translate = inject(TranslateProvider);
 
-  /** Gives nothing if the user was told what is wrong. */
+  /** Gives the options for the key, or nothing if the user was told what is wrong. */
   async read(
     { selectedSeed, recoveryPhrase, derivationPath }: KeySource,
     coin: CoinCode | undefined,

@@ -1,18 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToggle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonToggle } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../models/wallet';
@@ -20,33 +7,28 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { UTXO_COINS } from '../../../providers/wallet/coins';
+import { getCoinLabel, UTXO_COINS } from '../../../providers/wallet/coins';
+import { PAGE_FRAME } from '../../page-frame';
 import { KeyOnboarding } from '../key-onboarding';
 import { NewWallets } from '../new-wallets';
 
 /** In the order in which their wallets are made. */
-const COINS: readonly { coin: CoinCode; name: string }[] = [
-  { coin: 'nvx', name: 'Norvane (NVX)' },
-  { coin: 'btc', name: 'Bitcoin (BTC)' },
-  { coin: 'eth', name: 'Ethereum (ETH)' },
-];
+const COINS = (['nvx', 'btc', 'eth'] as const).map((coin) => ({
+  coin,
+  name: getCoinLabel(coin),
+}));
 
 /** Asks for the coin of a new wallet, or makes a new key with wallets of several coins at once. */
 @Component({
   selector: 'page-select-currency',
   imports: [
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
-    IonTitle,
     IonToggle,
-    IonToolbar,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './select-currency.page.html',
@@ -116,7 +98,9 @@ export class SelectCurrencyPage {
     }
   }
 
-  /** The first one makes the key, and asks for its password. */
+  /**
+   * Makes a wallet for each chosen coin. The first one makes the key, and asks for its password.
+   */
   private async createWallets(): Promise<Wallet[]> {
     const [coin, ...others] = this.coinsSelected();
     const first = await this.createDefaultWallet(false, coin);
@@ -124,7 +108,7 @@ export class SelectCurrencyPage {
     const further = others.map((coin) => this.createDefaultWallet(true, coin, keyId));
     const wallets = [first, ...(await Promise.all(further))];
     // The service's answers come in any order.
-    wallets.forEach(({ id }, place) => this.profiles.setWalletOrder(id, place));
+    await Promise.all(wallets.map(({ id }, place) => this.profiles.setWalletOrder(id, place)));
     return wallets;
   }
 

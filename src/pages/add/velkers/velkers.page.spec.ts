@@ -11,7 +11,6 @@ const PENDING = { wallet: { status: 'pending', secret: SECRET, velkers: VELKERS 
 const COMPLETE = { wallet: { ...PENDING.wallet, status: 'complete' } };
 
 function create(id: string, openWallet: (done: (error?: Error) => void) => void) {
-  for (const method of ['debug', 'log'] as const) vi.spyOn(console, method).mockReturnValue();
   const dismiss = vi.fn(() => Promise.resolve());
   TestBed.configureTestingModule({ providers: [{ provide: Overlay, useValue: { dismiss } }] });
   const wallet = {

@@ -36,7 +36,7 @@ import { answerOf } from '../../../providers/twc/answer-of';
 import { WalletDeletion } from '../../settings/deletion/wallet-deletion';
 
 /**
- * Shows the invitation to a shared wallet until all members have joined, and then opens the wallet.
+ * Shows the invitation to a shared wallet until all velkers have joined, and then opens the wallet.
  * The home screen asks the service for news, and tells when there are any.
  */
 @Component({
@@ -74,7 +74,10 @@ export class VelkersPage implements OnInit, OnDestroy {
   /** Why the first request failed. Later ones leave on the screen what is known. */
   protected readonly error = signal<string | undefined>(undefined);
   protected readonly velkers = signal<CachedStatus['wallet']['velkers']>([]);
+  protected readonly isEnded = signal(false);
   protected wallet!: Wallet;
+
+  private isOpening = false;
 
   private readonly actionSheets = inject(ActionSheetProvider);
   private readonly deletion = inject(WalletDeletion);
@@ -96,7 +99,7 @@ export class VelkersPage implements OnInit, OnDestroy {
     this.subscriptions.add(this.platform.pause.subscribe(() => this.ionViewWillLeave()));
   }
 
-  /** The answer comes later, so it finds the handler. */
+  /** The answer comes after this call, and so finds the handler. */
   ionViewWillEnter(): void {
     this.requestStatus();
     this.events.subscribe('Local/WalletUpdate', this.walletUpdate);
@@ -134,6 +137,9 @@ export class VelkersPage implements OnInit, OnDestroy {
     const agreed = await this.popup.showConfirm(
       this.translate.instant('Confirm'),
       this.translate.instant('Are you sure you want to cancel and delete this wallet?'),
+      null,
+      null,
+      this.destroyRef,
     );
     if (agreed) await this.deleteWallet();
   }
@@ -149,16 +155,19 @@ export class VelkersPage implements OnInit, OnDestroy {
     if (!status) return;
     this.velkers.set(status.velkers);
     this.secret.set(status.secret);
+    this.isEnded.set(status.status === 'ended');
     if (status.status !== 'complete' || VelkersPage.processed.has(walletId)) return;
     VelkersPage.processed.add(walletId);
     void this.openCompleteWallet();
   };
 
   private async openCompleteWallet(): Promise<void> {
+    if (this.isOpening) return;
+    this.isOpening = true;
     await answerOf((done) => this.wallet.openWallet(done)).catch((error) =>
       this.logger.error(error),
     );
-    // Whoever has closed it may be paying from another wallet by now.
+    // Someone who has closed the page may be paying from another wallet by now.
     if (this.destroyRef.destroyed) return;
     await this.overlay.dismiss();
     this.events.publish('Local/WalletListChange');
@@ -166,9 +175,11 @@ export class VelkersPage implements OnInit, OnDestroy {
   }
 
   private async deleteWallet(): Promise<void> {
-    const { wallet } = this;
-    const remove = () => this.profiles.deleteWalletClient(wallet);
-    if (!(await this.deletion.run(wallet.keyId, [wallet], remove))) return;
+    if (!(await this.deletion.run(this.wallet.keyId, [this.wallet]))) {
+      // The last velker was faster, and may have paid in.
+      if (this.wallet.isComplete()) await this.openCompleteWallet();
+      return;
+    }
     this.events.publish('Local/WalletListChange');
     setTimeout(() => this.close(), 1000);
   }

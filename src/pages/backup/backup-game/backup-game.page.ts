@@ -1,4 +1,13 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  Injector,
+  afterNextRender,
+  computed,
+  inject,
+  input,
+  signal,
+} from '@angular/core';
 import {
   IonButton,
   IonButtons,
@@ -12,6 +21,7 @@ import {
 } from '@ionic/angular';
 import type { KeySecrets } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { KeyProvider } from '../../../providers/key/key.provider';
@@ -28,7 +38,7 @@ const SLOT_DELAY = 300;
 
 interface ChosenWord {
   word: string;
-  /** Its button. */
+  /** The place of its button. */
   prevIndex: number;
 }
 
@@ -45,6 +55,7 @@ interface ChosenWord {
     IonInput,
     IonTitle,
     IonToolbar,
+    NothingLearns,
     TranslatePipe,
   ],
   templateUrl: './backup-game.page.html',
@@ -71,9 +82,11 @@ export class BackupGamePage {
     this.keyProvider.mnemonicHasPassphrase(this.keyId()),
   );
 
-  /** Until the words are cleared: a second tap would confirm them once more. */
+  /** True until the words are cleared: a second tap would confirm them once more. */
   private isConfirmed = false;
 
+  private readonly element: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly injector = inject(Injector);
   private readonly keyProvider = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
@@ -90,6 +103,7 @@ export class BackupGamePage {
   protected addButton(prevIndex: number, { word }: { word: string }): void {
     this.customWords.update((chosen) => [...chosen, { word, prevIndex }]);
     this.moveSlots((slot) => Math.min(slot + 1, this.words().length - 1));
+    this.moveFocus(prevIndex);
   }
 
   /** No control leads to this. */
@@ -121,7 +135,7 @@ export class BackupGamePage {
       return;
     }
     const keyId = this.keyId();
-    this.profile.setBackupGroupFlag(keyId);
+    await this.profile.setBackupGroupFlag(keyId);
     for (const wallet of this.profile.getWalletsFromGroup({ keyId, showHidden: true })) {
       this.profile.setWalletBackup(wallet.id);
     }
@@ -157,6 +171,17 @@ export class BackupGamePage {
     const sheet = this.sheets.createInfoSheet('backup-failed');
     sheet.onDidDismiss(() => this.clear());
     void sheet.present();
+  }
+
+  /** A chosen word is disabled and loses the focus: the next one takes it, or the question at the end. */
+  private moveFocus(index: number): void {
+    const focusNext = () => {
+      const buttons = [...this.element.querySelectorAll<HTMLIonButtonElement>('.words ion-button')];
+      const next = [...buttons.slice(index), ...buttons].find(({ disabled }) => !disabled);
+      const control = next?.shadowRoot?.querySelector('button');
+      (control ?? this.element.querySelector('h2'))?.focus({ preventScroll: true });
+    };
+    afterNextRender(focusNext, { injector: this.injector });
   }
 
   private moveSlots(move: (slot: number) => number): void {

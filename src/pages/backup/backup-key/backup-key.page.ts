@@ -1,31 +1,13 @@
 import { Component, computed, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { PAGE_FRAME } from '../../page-frame';
 import { KeySecretsPage } from '../../settings/wallet-group-settings/key-secrets.page';
 
 /** Shows the recovery phrase of a key, word by word, to be written down. */
 @Component({
   selector: 'page-backup-key',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonButton, IonFooter, PAGE_FRAME, TranslatePipe],
   templateUrl: './backup-key.page.html',
 })
 export class BackupKeyPage extends KeySecretsPage {

@@ -17,10 +17,6 @@ const popToRoot = vi.fn();
 const send = vi.fn<(feedback: object) => Promise<void>>();
 const showAlert = vi.fn();
 
-beforeEach(() => {
-  for (const method of ['debug', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
-});
-
 async function open(score?: number, { isPhoneShell = false, URL = 'there', answer = false } = {}) {
   for (const mock of [openLink, openModal, popToRoot, send, showAlert]) mock.mockReset();
   openModal.mockReturnValue({ opened: Promise.resolve() });

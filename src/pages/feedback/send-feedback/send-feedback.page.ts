@@ -1,17 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon, IonItem, IonLabel, IonList } from '@ionic/angular';
 import {
   bugOutline,
   chatbubbleOutline,
@@ -39,6 +27,7 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
+import { PAGE_FRAME } from '../../page-frame';
 
 interface Reaction {
   face?: string;
@@ -83,20 +72,7 @@ const REACTIONS: Readonly<Record<number, Reaction>> = {
 /** Says what people who have rated the app can do next. */
 @Component({
   selector: 'page-send-feedback',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonButton, IonIcon, IonItem, IonLabel, IonList, PAGE_FRAME, TranslatePipe],
   templateUrl: './send-feedback.page.html',
 })
 export class SendFeedbackPage {

@@ -1,8 +1,9 @@
-import { DecimalPipe } from '@angular/common';
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { DecimalPipe, NgComponentOutlet } from '@angular/common';
+import { Component, computed, inject, input, resource, signal } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ScrollArea } from '../../../directives/scroll-area/scroll-area';
+import { loadPatiently } from '../../../models/load-patiently';
 import { OrderByPipe } from '../../../pipes/order-by.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AppProvider } from '../../../providers/app/app.provider';
@@ -11,7 +12,6 @@ import {
   type PaymentCard,
   QuenroCardProvider,
 } from '../../../providers/quenro-card/quenro-card.provider';
-import { HomeGiftCards } from '../../integrations/gift-cards/home-gift-cards/home-gift-cards';
 import { QuenroCardHome } from '../../integrations/quenro-card/quenro-card-home/quenro-card-home';
 
 const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const;
@@ -21,11 +21,11 @@ const PAGES = ['QuenroCardIntroPage', 'CoinbasePage', 'ShapeshiftPage'] as const
   selector: 'home-services',
   imports: [
     DecimalPipe,
-    HomeGiftCards,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
+    NgComponentOutlet,
     OrderByPipe,
     QuenroCardHome,
     TranslatePipe,
@@ -47,7 +47,16 @@ export class HomeServices {
     this.integrations.shouldShowInHome('debitcard'),
   );
   // The services register while the page may be shown already.
-  readonly showGiftCards = computed(() => this.integrations.shouldShowInHome('giftcards'));
+  readonly showGiftCards = computed(
+    () => this.wasShown() && this.integrations.shouldShowInHome('giftcards'),
+  );
+  /** Whether the page was ever shown. Before that, no service needs to hear of this device. */
+  private readonly wasShown = signal(false);
+  protected readonly giftCards = resource({
+    params: () => this.showGiftCards() || undefined,
+    loader: () =>
+      loadPatiently(() => import('../../integrations/gift-cards/home-gift-cards/home-gift-cards')),
+  });
   readonly homeIntegrations = computed(() =>
     this.integrations
       .get()
@@ -60,6 +69,7 @@ export class HomeServices {
 
   /** Each time the page is shown, as cards are connected elsewhere. */
   refresh(): void {
+    this.wasShown.set(true);
     this.cards.get({}, (_error, cards) => {
       this.showQuenroCard.set(this.app.info._enabledExtensions.debitcard);
       this.quenroCardItems.set(cards ?? []);

@@ -21,9 +21,9 @@ import { translatable } from '../../../models/translatable';
 import type { PendingTxp, Wallet } from '../../../models/wallet';
 import { SatToUnitPipe } from '../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
-import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { AddressBookProvider } from '../../../providers/address-book/address-book.provider';
 import type { AddressBook } from '../../../providers/address-book/contacts';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import type { Topics } from '../../../providers/events/topics';
 import { Logger } from '../../../providers/logger/logger';
@@ -33,13 +33,12 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
-import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
 import { TxpPage } from '../../includes/txp/txp';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
 
-/** The proposals of one wallet that this member has treated alike. */
+/** The proposals of one wallet that this velker has treated alike. */
 interface Card {
   walletId: string;
   wallet?: Wallet;
@@ -61,7 +60,7 @@ const SECTIONS = translatable([
 
 type Update = Pick<Topics['Local/WalletUpdate'][0], 'finished'>;
 
-/** Of all wallets together. */
+/** How many payments are listed, of all wallets together. */
 const LIMIT = 50;
 
 /** All payments that wait for signatures. Several of one wallet can be signed at once. */
@@ -98,6 +97,7 @@ export class ProposalsPage implements OnDestroy {
   protected readonly txpsToSign = signal<readonly PendingTxp[]>([]);
   protected readonly checked = computed(() => new Set(this.txpsToSign().map(({ id }) => id)));
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly addressBookProvider = inject(AddressBookProvider);
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
@@ -105,15 +105,13 @@ export class ProposalsPage implements OnDestroy {
   private readonly overlays = inject(OverlayProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
-  private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
-  private readonly twcError = inject(TwcErrorProvider);
   private readonly walletProvider = inject(WalletProvider);
   private readonly slideButton = viewChild(ApprovalFooter);
   protected readonly icons = { checkmarkDoneOutline, close, listOutline };
 
-  /** Whether it is on top of its stack, and may take itself off. */
+  /** Whether the page is on top of its stack, and may take itself off. */
   private isOnTop = false;
   private isSigning = false;
 
@@ -172,7 +170,7 @@ export class ProposalsPage implements OnDestroy {
       })),
     );
     if (txps.length || !this.isOnTop) return;
-    // News may come again before it is gone.
+    // News may come again before the page is gone.
     this.isOnTop = false;
     void this.stack.pop();
   }
@@ -236,7 +234,7 @@ export class ProposalsPage implements OnDestroy {
     } catch (error) {
       this.logger.error('Sign multiple transaction proposals failed:', error);
       this.onGoingProcess.clear();
-      if (!isCancelled(error)) this.showErrorInfoSheet(this.twcError.msg(error));
+      if (!isCancelled(error)) void this.errorSheet.tell(error);
       this.slideButton()?.isConfirmed(false);
       return;
     }
@@ -253,7 +251,7 @@ export class ProposalsPage implements OnDestroy {
       const text = this.translate.instant(
         'There was problem while trying to sign {{txpsFailed}} of your transactions proposals. Please, try again',
       );
-      this.showErrorInfoSheet(this.replaceParameters.replace(text, { txpsFailed }));
+      void this.errorSheet.tell(this.replaceParameters.replace(text, { txpsFailed }));
     }
     if (txpsSuccess) {
       const text =
@@ -263,10 +261,5 @@ export class ProposalsPage implements OnDestroy {
       const finishText = this.replaceParameters.replace(text, { txpsSuccess });
       this.overlays.openModal('FinishModalPage', { finishText, cssClass: 'success' }, FINISH_MODAL);
     }
-  }
-
-  private showErrorInfoSheet(msg: string): void {
-    const title = this.translate.instant('Error');
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
   }
 }

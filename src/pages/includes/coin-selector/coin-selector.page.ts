@@ -15,6 +15,7 @@ import type { CoinCode } from 'wallet-client';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { Logger } from '../../../providers/logger/logger';
 import { Overlay } from '../../../providers/overlay/overlay';
+import { getCoinLabel } from '../../../providers/wallet/coins';
 
 /** Asks which coin a wallet is of, in a modal. */
 @Component({
@@ -63,11 +64,10 @@ export class CoinSelectorPage {
   readonly description = input<string>();
 
   readonly overlay = inject<Overlay<{ selectedCoin?: CoinCode }>>(Overlay);
-  protected readonly coins: readonly { coin: CoinCode; name: string }[] = [
-    { coin: 'btc', name: 'Bitcoin (BTC)' },
-    { coin: 'bch', name: 'Bitcoin Cash (BCH)' },
-    { coin: 'eth', name: 'Ethereum (ETH)' },
-  ];
+  protected readonly coins = (['btc', 'bch', 'eth'] as const).map((coin) => ({
+    coin,
+    name: getCoinLabel(coin),
+  }));
 
   constructor() {
     inject(Logger).debug('Coin selector initialized;');

@@ -10,12 +10,12 @@ const BOOK = { 'bitcoin:1Ann': { name: 'Ann', address: 'bitcoin:1Ann' }, '1Old':
 
 async function create(tx: object) {
   const copy = vi.fn();
-  const createInfoSheet = () => ({ present: vi.fn() });
+  const createInfoSheet = () => ({ onDidDismiss: vi.fn(), present: vi.fn() });
   TestBed.configureTestingModule({
     providers: [
       { provide: ActionSheetProvider, useValue: { createInfoSheet } },
       { provide: AddressBookProvider, useValue: { list: () => Promise.resolve(BOOK) } },
-      { provide: ClipboardProvider, useValue: { copy } },
+      { provide: ClipboardProvider, useValue: { write: copy } },
       { provide: WalletProvider, useValue: { getAddressView } },
     ],
   });

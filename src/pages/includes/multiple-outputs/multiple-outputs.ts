@@ -2,6 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode, NetworkName } from 'wallet-client';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
 import { CopyToClipboard } from '../../../directives/copy-to-clipboard/copy-to-clipboard';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressBookProvider } from '../../../providers/address-book/address-book.provider';
@@ -31,7 +32,7 @@ interface Payment {
 /** Whom a payment goes to: lines of the list that it stands in. */
 @Component({
   selector: 'page-multiple-outputs',
-  imports: [CopyToClipboard, IonIcon, IonItem, IonLabel, TranslatePipe],
+  imports: [CopyToClipboard, IonIcon, IonItem, IonLabel, ShortAddress, TranslatePipe],
   templateUrl: './multiple-outputs.html',
 })
 export class MultipleOutputsPage {
@@ -39,6 +40,10 @@ export class MultipleOutputsPage {
   readonly tx = input.required<Payment>();
 
   protected readonly showMultiplesOutputs = signal(false);
+  /**
+   * The recipient whose address is shown in full: who approves a payment may want to compare it.
+   */
+  protected readonly whole = signal<number | undefined>(undefined);
   protected readonly icons = { chevronDown, chevronUp };
 
   private readonly addressBook = signal<AddressBook>({});
@@ -60,7 +65,7 @@ export class MultipleOutputsPage {
     const { coin, network, outputs } = this.tx();
     return outputs.map((output) => {
       const address = output.toAddress || output.address;
-      // So says the service of an output that pays no address.
+      // The service writes this for an output that pays no address.
       if (address === 'false') {
         return { ...output, address: undefined, addressToShow: 'Unparsed address' };
       }
@@ -75,5 +80,9 @@ export class MultipleOutputsPage {
       .list()
       .then((book) => this.addressBook.set(book))
       .catch((error) => logger.warn(error));
+  }
+
+  protected toggleAddress(index: number): void {
+    this.whole.update((whole) => (whole === index ? undefined : index));
   }
 }

@@ -27,7 +27,7 @@ import { PersistenceProvider } from '../../../providers/persistence/persistence.
         </ion-button>
         <div action-card-title>Got a minute?</div>
         <div action-card-body>
-          Anonymously take a brief 2 minute survey in order to help us improve the experience.
+          Anonymously take a brief 2-minute survey in order to help us improve the experience.
         </div>
         <ion-button action-card-button fill="clear" expand="block" (click)="openSurveyInBrowser()">
           Take Survey

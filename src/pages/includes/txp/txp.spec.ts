@@ -10,7 +10,6 @@ const BOOK = { [`bitcoin:${ADDRESS}`]: { name: 'Ann', address: ADDRESS } };
 const openModal = vi.fn();
 
 beforeEach(() => {
-  vi.spyOn(console, 'debug').mockReturnValue();
   vi.useFakeTimers({ now: NOW * 1000, toFake: ['Date'] });
   const overlays = { provide: OverlayProvider, useValue: { openModal } };
   TestBed.configureTestingModule({ providers: [overlays] });

@@ -2,11 +2,7 @@ import { KeyValuePipe } from '@angular/common';
 import { Component, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonInput,
   IonItem,
   IonLabel,
@@ -14,14 +10,13 @@ import {
   IonListHeader,
   IonNote,
   IonSpinner,
-  IonTitle,
-  IonToolbar,
 } from '@ionic/angular';
 import {
   ExpandableHeaderComponent,
   ExpandableHeaderPrimaryComponent,
 } from '../../../components/expandable-header/expandable-header.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
 import { fieldClasses } from '../../../models/field-classes';
 import { withSignalFields } from '../../../models/signal-fields';
@@ -43,6 +38,7 @@ import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-g
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { exchangeErrorText, isRevoked } from './exchange-errors';
 import { isPurchase, signedAmount } from './operation-texts';
 
@@ -54,11 +50,7 @@ import { isPurchase, signedAmount } from './operation-texts';
     ExpandableHeaderPrimaryComponent,
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonInput,
     IonItem,
     IonLabel,
@@ -66,16 +58,16 @@ import { isPurchase, signedAmount } from './operation-texts';
     IonListHeader,
     IonNote,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     KeyValuePipe,
+    NothingLearns,
+    PAGE_FRAME,
     RevealAtScrollPosition,
   ],
   templateUrl: './coinbase.page.html',
   providers: [fieldClasses],
 })
 export class CoinbasePage {
-  /** Of a login, as the link back to the app holds them. */
+  /** What a login gives, as the link back to the app holds it. */
   readonly code = input<string | null>();
   readonly state = input<string | null>();
 
@@ -111,7 +103,7 @@ export class CoinbasePage {
   });
 
   private isShown = false;
-  /** The page may be shown again. */
+  /** A code serves once, but the page may be shown again. */
   private isCodeUsed = false;
 
   ionViewWillEnter(): void {
@@ -120,7 +112,7 @@ export class CoinbasePage {
     this.isCodeUsed = true;
     this.coinbase.getStoredToken((token) => {
       // A link may come to a build without the exchange, which `init` tells.
-      const isOffered = !!this.coinbase.credentials.CLIENT_ID;
+      const isOffered = !!this.coinbase.api.credentials.CLIENT_ID;
       if (code && !token && isOffered) void this.submitOauthCode(code, this.state());
       else void this.init();
     });
@@ -148,8 +140,12 @@ export class CoinbasePage {
       this.updateTransactions();
       const { accessToken } = link;
       const { currency } = this;
-      this.buyPrice.set(await priceOf((cb) => this.coinbase.buyPrice(accessToken, currency, cb)));
-      this.sellPrice.set(await priceOf((cb) => this.coinbase.sellPrice(accessToken, currency, cb)));
+      this.buyPrice.set(
+        await priceOf((cb) => this.coinbase.api.buyPrice(accessToken, currency, cb)),
+      );
+      this.sellPrice.set(
+        await priceOf((cb) => this.coinbase.api.sellPrice(accessToken, currency, cb)),
+      );
     }
     this.loading.set(false);
   }
@@ -171,7 +167,7 @@ export class CoinbasePage {
       // The last page has the code for its title.
       if (page.title.includes('Coinbase')) return;
       close();
-      const { REDIRECT_URI = '' } = this.coinbase.credentials;
+      const { REDIRECT_URI = '' } = this.coinbase.api.credentials;
       const { state } = page.url.startsWith(`${REDIRECT_URI}?`) ? readLogin(page.url) : {};
       void this.submitOauthCode(page.title, state);
     });
@@ -197,7 +193,7 @@ export class CoinbasePage {
       return;
     }
     this.onGoingProcess.clear();
-    // The page on which the login began.
+    // Removes the page on which the login began.
     if (this.code()) await this.stack.removeBeneath('CoinbasePage');
     this.accessToken.set(token);
     await this.init();

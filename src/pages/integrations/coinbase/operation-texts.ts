@@ -1,11 +1,11 @@
 import type { CoinbaseTx, Money } from '../../../providers/coinbase/records';
 
-/** Coins that come to the user, also on their way from the exchange to a wallet. */
+/** Whether coins come to the user, also on their way from the exchange to a wallet. */
 export function isPurchase({ type, to }: CoinbaseTx): boolean {
   return type === 'buy' || (type === 'send' && !!to);
 }
 
-/** Coins that go, also on their way from a wallet to the exchange. */
+/** Whether coins leave the user, also on their way from a wallet to the exchange. */
 export function isSale({ type, from }: CoinbaseTx): boolean {
   return type === 'sell' || (type === 'send' && !!from);
 }

@@ -7,7 +7,9 @@ import type { OperationHolder } from '../../../providers/coinbase/pending-operat
 import { type CoinbaseTx, ask } from '../../../providers/coinbase/records';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { RateProvider } from '../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../testing/device';
@@ -106,6 +108,17 @@ it('tells that a purchase was placed, if nothing more is heard of it', async () 
   expect(told).toEqual([expect.stringContaining('still working on your purchase')]);
 });
 
+it('buys nothing into a wallet that can not be paid yet', async () => {
+  const page = await open(BuyCoinbasePage);
+  const { keyId, id } = page.wallet!;
+  await device.get(PersistenceProvider).clearLastAddress(id);
+  device.get(ProfileProvider).getWalletsFromGroup({ keyId })[0].needsBackup = true;
+  const buy = vi.spyOn(coinbase.api, 'buyRequest');
+  await page.buyConfirm();
+  expect(told).toEqual(['Wallet needs backup']);
+  expect(buy).not.toHaveBeenCalled();
+});
+
 it('warns of a second purchase if the answer to the first one got lost', async () => {
   const page = await open(BuyCoinbasePage);
   const outage = { errors: [{ id: 'internal_server_error', message: 'Down' }] };
@@ -131,6 +144,20 @@ it('sells what was sent, though the wallet service has not told that it was', as
   await page.sellConfirm();
   expect(told).toEqual(['Funds sent to Coinbase Account']);
   await expectStored({ type: 'send', price_sensitivity: { value: 1, name: '1%' } });
+});
+
+it('sells nothing twice while the exchange has not seen what was sent', async () => {
+  const page = await open(SellCoinbasePage);
+  const wallet = page.wallet!;
+  await services.fail({ path: '/transactions', body: { data: [] } });
+  await page.sellConfirm();
+  await services.fail();
+  expect(told).toHaveLength(1);
+  const status = () => device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  const { balance } = await status();
+  await page.sellConfirm();
+  expect(told.slice(1)).toEqual(['Already Paid']);
+  expect((await status()).balance.totalAmount).toBe(balance.totalAmount);
 });
 
 it('goes on with the activity once the user comes back from another tab', async () => {

@@ -1,22 +1,15 @@
-import { Directive, computed, inject, input, signal } from '@angular/core';
+import { DestroyRef, Directive, computed, inject, input, signal, viewChild } from '@angular/core';
 import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
   IonItem,
   IonLabel,
   IonList,
   IonListHeader,
   IonSelect,
   IonSelectOption,
-  IonTitle,
-  IonToolbar,
 } from '@ionic/angular';
-import { chevronDown, chevronUp } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import { isCancelled } from '../../../models/cancelled';
 import type { Wallet } from '../../../models/wallet';
@@ -33,11 +26,22 @@ import {
   ask,
 } from '../../../providers/coinbase/records';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
-import type { ProcessName } from '../../../providers/on-going-process/on-going-process.provider';
+import { Logger } from '../../../providers/logger/logger';
+import {
+  OnGoingProcessProvider,
+  type ProcessName,
+} from '../../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
-import { PaymentPage } from '../../send/confirm/payment-page';
+import { PAGE_FRAME } from '../../page-frame';
+import { PayerChoice } from '../../payment/payer-choice';
+import { PayerLine } from '../../payment/payer-line.component';
+import { PaymentScreen } from '../../payment/payment-screen';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
 import { exchangeErrorText } from './exchange-errors';
 
@@ -45,20 +49,15 @@ import { exchangeErrorText } from './exchange-errors';
 export const TRADE_IMPORTS = [
   ApprovalFooter,
   FormatCurrencyPipe,
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
   IonItem,
   IonLabel,
   IonList,
   IonListHeader,
   IonSelect,
   IonSelectOption,
-  IonTitle,
-  IonToolbar,
   LabelTip,
+  PAGE_FRAME,
+  PayerLine,
 ];
 
 interface Texts {
@@ -71,16 +70,28 @@ interface Texts {
 
 /** The last look at a buy or a sale, whose amount was typed in dollars. */
 @Directive()
-export abstract class TradePage extends PaymentPage {
+export abstract class TradePage {
   readonly amount = input.required<number>();
   readonly currency = input.required<string>();
   readonly coin = input.required<CoinCode>();
 
+  protected readonly payer = new PayerChoice((wallet) => this.onWalletSelect(wallet));
+  private readonly footer = viewChild(ApprovalFooter);
+  private readonly screen = new PaymentScreen(this.footer);
+  protected readonly hideSlideButton = this.screen.hideSlideButton;
+
   protected readonly coinbase = inject(CoinbaseProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  protected readonly logger = inject(Logger);
+  protected readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
+  protected readonly profile = inject(ProfileProvider);
+  private readonly stack = inject(PageStack);
+  private readonly twcError = inject(TwcErrorProvider);
   protected readonly txFormat = inject(TxFormatProvider);
-  protected readonly icons = { chevronDown, chevronUp };
 
   abstract readonly kind: 'buy' | 'sell';
   protected abstract readonly texts: Texts;
@@ -88,7 +99,7 @@ export abstract class TradePage extends PaymentPage {
   protected abstract readonly choices: readonly ('method' | 'wallet')[];
 
   readonly amountUnitStr = signal('');
-  /** Of one bitcoin. */
+  /** The price of one bitcoin. */
   readonly price = signal<Money | undefined>(undefined);
   readonly paymentMethods = signal<readonly PaymentMethod[]>([]);
   readonly selectedPaymentMethodId = signal<string | undefined>(undefined);
@@ -98,12 +109,15 @@ export abstract class TradePage extends PaymentPage {
   readonly isQuoted = computed(
     () => !!this.quote() && this.quotedMethodId() === this.selectedPaymentMethodId(),
   );
-  /** Only sales have it. */
+  /** How far the price may move until a sale is made. Buys have nothing like it. */
   readonly priceSensitivity = this.coinbase.priceSensitivity;
   readonly selectedPriceSensitivity = signal<PriceSensitivity | undefined>(undefined);
 
   private isShown = false;
-  /** From the question on, one at a time. The page may be left meanwhile, and shown again. */
+  /**
+   * Whether a trade is under way, from the question on: there is one at a time. The page may be
+   * left meanwhile, and shown again.
+   */
   private isTrading = false;
   private isDone = false;
 
@@ -116,9 +130,12 @@ export abstract class TradePage extends PaymentPage {
     return textOf(this.kind === 'buy' ? quote.amount : quote.subtotal) + rate;
   });
 
+  /** What else the user has to know of it. */
+  protected readonly extraRows = signal<{ label: string; amount: string }[]>([]);
   protected readonly rows = computed(() => {
     const { subtotal, fee, fees = [], total } = this.quote()!;
     return [
+      ...this.extraRows(),
       { label: 'Amount', amount: textOf(subtotal) },
       ...(fee ? [{ label: 'Fee', amount: textOf(fee) }] : []),
       ...fees.map(({ type, amount }) => this.feeRow(type, amount)),
@@ -126,22 +143,28 @@ export abstract class TradePage extends PaymentPage {
     ];
   });
 
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
+  /** The wallet that the coins come from or go to. */
+  get wallet(): Wallet | undefined {
+    return this.payer.wallet();
+  }
+
+  ionViewWillEnter(): void {
+    this.screen.enter();
     this.isShown = true;
     if (this.isTrading) {
       if (this.isDone) void this.showActivity();
       return;
     }
-    this.wallets = this.findWallets();
+    const wallets = this.findWallets();
+    this.payer.wallets.set(wallets);
     // After a look at another tab, the choice still holds.
-    const chosen = this.wallets.find(({ id }) => id === this.wallet?.id) ?? this.wallets.at(0);
+    const chosen = wallets.find(({ id }) => id === this.wallet?.id) ?? wallets.at(0);
     if (chosen) this.onWalletSelect(chosen);
     else void this.showErrorAndBack(this.noWallet);
   }
 
-  override ionViewWillLeave(): void {
-    super.ionViewWillLeave();
+  ionViewWillLeave(): void {
+    this.screen.leave();
     this.isShown = false;
   }
 
@@ -151,10 +174,13 @@ export abstract class TradePage extends PaymentPage {
   /** What the exchange is asked for. */
   protected abstract order(): Pick<TradeRequest, 'amount' | 'currency'>;
   protected abstract loadPrice(accessToken: string): void;
+  /** Fails for one that nobody should accept. */
+  protected checkQuote?(quote: Trade, link: CoinbaseLink): Promise<void>;
   abstract confirm(): Promise<void>;
+  abstract onWalletSelect(wallet: Wallet): void;
 
-  override showWallets(): void {
-    super.showWallets(this.kind === 'buy' ? 'Receive in' : 'Sell from');
+  showWallets(): void {
+    this.payer.open(this.kind === 'buy' ? 'Receive in' : 'Sell from');
   }
 
   // The quote
@@ -167,7 +193,7 @@ export abstract class TradePage extends PaymentPage {
       this.paymentMethods.set([]);
       this.selectedPaymentMethodId.set(undefined);
       const { data } = await ask<Answer<PaymentMethod[]>>((cb) =>
-        this.coinbase.getPaymentMethods(accessToken, cb),
+        this.coinbase.api.getPaymentMethods(accessToken, cb),
       );
       const usable = data.filter(
         ({ currency, type, [`allow_${this.kind}` as const]: isAllowed }) =>
@@ -195,7 +221,9 @@ export abstract class TradePage extends PaymentPage {
 
   private async requestQuote(): Promise<void> {
     const id = this.selectedPaymentMethodId();
-    const { data } = await this.trade(await this.link(), { quote: true });
+    const link = await this.link();
+    const { data } = await this.trade(link, { quote: true });
+    await this.checkQuote?.(data, link);
     // Another one may have been chosen meanwhile.
     if (id !== this.selectedPaymentMethodId()) return;
     this.quote.set(data);
@@ -229,8 +257,8 @@ export abstract class TradePage extends PaymentPage {
     };
     const send = (cb: Callback<Answer<Trade>>) =>
       this.kind === 'buy'
-        ? this.coinbase.buyRequest(accessToken, accountId, request, cb)
-        : this.coinbase.sellRequest(accessToken, accountId, request, cb);
+        ? this.coinbase.api.buyRequest(accessToken, accountId, request, cb)
+        : this.coinbase.api.sellRequest(accessToken, accountId, request, cb);
     return ask(send);
   }
 
@@ -244,12 +272,12 @@ export abstract class TradePage extends PaymentPage {
   ): Promise<void> {
     if (this.isTrading) return;
     this.isTrading = true;
-    if (await this.popup.showConfirm(null, question, 'Confirm', 'Cancel')) {
+    if (await this.popup.showConfirm(null, question, 'Confirm', 'Cancel', this.page)) {
       this.hideSlideButton.set(true);
       this.onGoingProcess.set(process);
       await action().catch((error) => this.showError(error));
     } else {
-      this.endAttempt();
+      this.screen.end();
     }
     this.isTrading = this.isDone;
   }
@@ -271,7 +299,7 @@ export abstract class TradePage extends PaymentPage {
   // Failures
 
   async showError(error: unknown): Promise<void> {
-    this.endAttempt();
+    this.screen.end();
     const text = this.explain(error);
     this.logger.error('Could not trade at the exchange:', text);
     await this.popup.showAlert('Error', text);

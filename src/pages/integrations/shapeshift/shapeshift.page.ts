@@ -13,7 +13,9 @@ import {
 } from '@ionic/angular';
 import { arrowForward } from 'ionicons/icons';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
 import { NoLowFee } from '../../../directives/no-low-fee/no-low-fee';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { env } from '../../../environments/environment';
 import { debounce } from '../../../models/debounce';
 import { fieldClasses } from '../../../models/field-classes';
@@ -34,6 +36,7 @@ import {
 } from '../../../providers/shapeshift/shapeshift.provider';
 import { TimeProvider } from '../../../providers/time/time.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { WideHeaderBarButton } from '../../templates/wide-header-page/wide-header-bar-button';
 import { WideHeaderPage } from '../../templates/wide-header-page/wide-header-page';
 import { SHIFT_STATUS, toStatus } from './shift-status';
 
@@ -53,14 +56,17 @@ import { SHIFT_STATUS, toStatus } from './shift-status';
     IonListHeader,
     IonSpinner,
     NoLowFee,
+    NothingLearns,
+    ShortAddress,
     TranslatePipe,
+    WideHeaderBarButton,
     WideHeaderPage,
   ],
   templateUrl: './shapeshift.page.html',
   providers: [fieldClasses],
 })
 export class ShapeshiftPage {
-  /** Of a login, as the link back to the app holds them. */
+  /** What a login gives, as the link back to the app holds it. */
   readonly code = input<string | null>();
   readonly state = input<string | null>();
 
@@ -102,7 +108,7 @@ export class ShapeshiftPage {
   private readonly time = inject(TimeProvider);
   private readonly translate = inject(TranslateProvider);
   private isShown = false;
-  /** The page is shown again whenever its tab is. */
+  /** A code serves once, but the page is shown again whenever its tab is. */
   private isCodeUsed = false;
 
   /** Each wallet tells of the same block. */
@@ -171,7 +177,6 @@ export class ShapeshiftPage {
     });
   }
 
-  /** Links the account. */
   submitOauthCode(code: string): void {
     this.onGoingProcess.set('connectingShapeshift');
     this.shapeshift.getToken(code, (error, token) => {
@@ -226,7 +231,8 @@ export class ShapeshiftPage {
   }
 
   private async leave(error: unknown): Promise<void> {
-    // Who came back to the page within the ten seconds gets the answer twice.
+    // Only the first answer counts: a user who came back to the page within ten seconds gets it
+    // twice.
     this.isShown = false;
     if (error === 'unverified_account') {
       await this.openShafeShiftWindow();
@@ -258,7 +264,10 @@ export class ShapeshiftPage {
     });
   }
 
-  /** The details of a swap may be open, and follow the record that they were given. */
+  /**
+   * Updates the records that are shown already: the details of a swap may be open, and follow
+   * theirs.
+   */
   private keepRecords(shifts: ShiftMap): ShiftMap {
     const known = new Map(Object.entries(this.shifts()));
     const keep = (shift: ShiftRecord) =>

@@ -1,18 +1,12 @@
 import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import {
-  IonBackButton,
   IonBadge,
   IonButton,
-  IonButtons,
   IonCard,
   IonCardHeader,
   IonCardTitle,
-  IonContent,
-  IonHeader,
   IonIcon,
   IonSpinner,
-  IonTitle,
-  IonToolbar,
 } from '@ionic/angular';
 import { shareOutline, timeOutline } from 'ionicons/icons';
 import { MarkupComponent } from '../../../components/markup/markup.component';
@@ -22,26 +16,22 @@ import { DateFormat } from '../../../platform/date-format/date-format';
 import { Share } from '../../../platform/share/share';
 import { ApiProvider, type Post } from '../../../providers/api/api.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { fullPicture, mediumPicture } from '../pictures';
 
 /** A post in full, and below it the newest ones of its category. */
 @Component({
   selector: 'page-fullpost',
   imports: [
-    IonBackButton,
     IonBadge,
     IonButton,
-    IonButtons,
     IonCard,
     IonCardHeader,
     IonCardTitle,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     MarkupComponent,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './fullpost.page.html',
@@ -63,6 +53,8 @@ export class FullpostPage implements OnInit {
   protected readonly content = computed(() => withoutHints(this.post().content.rendered));
 
   ngOnInit(): void {
+    // The app may have started without a network.
+    if (!this.api.Categories.length) void this.api.getCategories();
     void this.getRelated();
   }
 
@@ -74,7 +66,7 @@ export class FullpostPage implements OnInit {
     const [category] = this.post().categories;
     if (category === undefined) return;
     this.isLoading.set(true);
-    const related = this.api.get<Post[]>(`posts?_embed&categories=${category}`);
+    const related = this.api.getPosts(`posts?_embed&categories=${category}`);
     this.relatedItems.set(await related.catch(() => []));
     this.isLoading.set(false);
   }

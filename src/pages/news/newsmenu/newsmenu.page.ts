@@ -1,32 +1,13 @@
 import { Component, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { ApiProvider } from '../../../providers/api/api.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** Opens the news of one category. */
 @Component({
   selector: 'page-newsmenu',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-  ],
+  imports: [IonItem, IonLabel, IonList, PAGE_FRAME],
   template: `
     <ion-header>
       <ion-toolbar>

@@ -18,6 +18,7 @@ import {
 } from '@ionic/angular';
 import { timeOutline } from 'ionicons/icons';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { SearchName } from '../../../directives/search-name/search-name';
 import { ApiProvider, type Post } from '../../../providers/api/api.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { PostList } from '../post-list';
@@ -41,6 +42,7 @@ import { PostList } from '../post-list';
     IonSearchbar,
     IonSpinner,
     IonToolbar,
+    SearchName,
   ],
   templateUrl: './newssearch.page.html',
 })
@@ -56,7 +58,7 @@ export class NewssearchPage {
     if (text) void this.list.start(`&search=${encodeURIComponent(text)}`);
   }
 
-  /** Of a post, at most three: the first one in any case. */
+  /** The names of at most three categories of a post. The first one counts even without a name. */
   protected categoryNames({ categories }: Post): string[] {
     const names = categories.slice(0, 3).map((id) => this.api.getCatName(id));
     return names.filter((name, index) => name || !index);

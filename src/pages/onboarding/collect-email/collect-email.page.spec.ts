@@ -17,7 +17,6 @@ const fetch = vi.fn(() => Promise.resolve(new Response()));
 function open(emailSheetURL?: string): Form {
   vi.stubGlobal('fetch', fetch);
   fetch.mockClear();
-  for (const method of ['debug', 'info'] as const) vi.spyOn(console, method).mockReturnValue();
   const app = { info: { nameCase: 'Fernwick', version: '7.1.0' }, servicesInfo: { emailSheetURL } };
   TestBed.configureTestingModule({
     providers: [

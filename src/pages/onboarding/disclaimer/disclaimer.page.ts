@@ -1,17 +1,5 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonCheckbox,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonItem,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonCheckbox, IonFooter, IonItem, IonList } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -21,24 +9,12 @@ import { Logger } from '../../../providers/logger/logger';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** What people confirm before they use the app for the first time. */
 @Component({
   selector: 'page-disclaimer',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonCheckbox,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonItem,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonButton, IonCheckbox, IonFooter, IonItem, IonList, PAGE_FRAME, TranslatePipe],
   templateUrl: './disclaimer.page.html',
 })
 export class DisclaimerPage {
@@ -82,7 +58,7 @@ export class DisclaimerPage {
       this.persistence.setSurveyFlag(),
       this.persistence.setEthLiveCardFlag(),
     ];
-    // Who has agreed goes on. At worst, the home screen asks again.
+    // Not awaited, as the user has agreed. At worst, the home screen asks again.
     Promise.all(marks).catch((error) => this.logger.error('Could not store the consent:', error));
     await this.stack.setRoot('TabsPage');
     await this.navigation.tabs?.select(1);

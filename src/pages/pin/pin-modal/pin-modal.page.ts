@@ -10,7 +10,22 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonButton, IonButtons, IonContent, IonHeader, IonToolbar, Platform } from '@ionic/angular';
-import { Observable, Subscription, from, switchMap, take, timer } from 'rxjs';
+import {
+  Observable,
+  Subscription,
+  catchError,
+  endWith,
+  filter,
+  finalize,
+  from,
+  ignoreElements,
+  map,
+  of,
+  switchMap,
+  take,
+  tap,
+  timer,
+} from 'rxjs';
 import { Animate } from '../../../directives/animate/animate';
 import { timeLeft } from '../../../models/time-left';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -61,14 +76,19 @@ export class PinModalPage implements OnInit, OnDestroy {
   protected readonly currentPin = signal('');
   protected readonly confirmingPin = signal(false);
   protected readonly incorrect = signal(false);
+  /** Whether the entry could not be checked. */
+  protected readonly failed = signal(false);
   protected readonly disableButtons = signal(false);
   /** What is left of a lock-out, such as "01:59". */
   protected readonly expires = signal('');
-  protected readonly expiresText = computed(() =>
-    this.replaceParameters.replace(this.translate.instant('Try again in {{expires}}'), {
-      expires: this.expires(),
-    }),
-  );
+  /** The entry waits, as its attempt could not be counted. */
+  private readonly isWaiting = signal(false);
+  protected readonly expiresText = computed(() => {
+    const text = this.isWaiting()
+      ? this.translate.instant('This device is full. Your PIN will be checked in {{expires}}')
+      : this.translate.instant('Try again in {{expires}}');
+    return this.replaceParameters.replace(text, { expires: this.expires() });
+  });
 
   private readonly config = inject(ConfigProvider);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
@@ -85,10 +105,9 @@ export class PinModalPage implements OnInit, OnDestroy {
   /** The one thing under way: a look at an entry, or a lock-out. */
   private work?: Subscription;
   private firstPinEntered = '';
-  private currentAttempts = 0;
 
   ngOnInit(): void {
-    // Whoever opens it: a tap beside it or the back button must not pass for the right PIN.
+    // A tap beside the modal or the back button must not pass for the right PIN, whoever opens it.
     const modal = this.element.closest('ion-modal');
     if (modal) modal.backdropDismiss = false;
 
@@ -111,15 +130,19 @@ export class PinModalPage implements OnInit, OnDestroy {
       return;
     }
     this.incorrect.set(false);
+    this.failed.set(false);
     this.currentPin.update((pin) => pin + value);
     if (!this.isComplete()) return;
 
     this.disableButtons.set(this.action() !== 'pinSetUp');
     const entry = this.currentPin();
-    const verifier = timer(STEP).pipe(switchMap(() => this.verifierFor(entry)));
+    const verifier = timer(STEP).pipe(
+      switchMap(() => this.mayLook()),
+      switchMap((mayLook) => (mayLook ? this.verifierFor(entry) : of(undefined))),
+    );
     this.begin(verifier, (verifier) => {
       if (verifier) this.accept(verifier);
-      else if (this.action() !== 'pinSetUp') this.checkAttempts();
+      else if (this.action() !== 'pinSetUp') this.refuse();
       else this.goOnWithSetUp(entry);
     });
   }
@@ -147,7 +170,40 @@ export class PinModalPage implements OnInit, OnDestroy {
     return isVerifier(stored) ? stored : createVerifier(entry);
   }
 
+  /**
+   * On a full disk, no attempt can be counted. Each then takes the time of a whole lock-out before the
+   * entry is looked at: who finds the PIN gets in, and who guesses gets fewer attempts than ever.
+   */
+  private mayLook(): Observable<boolean> {
+    if (this.action() !== 'checkPin') return of(true);
+    return from(this.countAttempt()).pipe(
+      catchError((error) => {
+        this.logger.error('Could not count the attempt:', error);
+        this.isWaiting.set(true);
+        return this.waitOut().pipe(
+          ignoreElements(),
+          endWith(true),
+          finalize(() => this.isWaiting.set(false)),
+        );
+      }),
+    );
+  }
+
+  /**
+   * Stored before the entry is looked at, and the lock-out with it: no restart gives an attempt back.
+   * False if there is none left.
+   */
+  private async countAttempt(): Promise<boolean> {
+    const status = (await this.persistence.getLockStatus()) ?? 0;
+    if (status === 'locked') return false;
+    const attempts = status + 1;
+    this.logger.info('Attempts to unlock:', attempts);
+    await this.persistence.setLockStatus(attempts < this.ATTEMPT_LIMIT ? attempts : 'locked');
+    return true;
+  }
+
   private accept(verifier: string): void {
+    if (this.action() === 'checkPin') this.forgetAttempts();
     if (verifier !== this.config.get().lock.value) {
       this.config.set({ lock: { method: 'pin', value: verifier, bannedUntil: null } });
     }
@@ -164,30 +220,18 @@ export class PinModalPage implements OnInit, OnDestroy {
     this.shakeCode();
   }
 
-  private checkAttempts(): void {
+  private refuse(): void {
     this.currentPin.set('');
     this.incorrect.set(true);
     this.shakeCode();
-    this.currentAttempts++;
-    this.logger.info('Attempts to unlock:', this.currentAttempts);
-
-    if (this.currentAttempts !== this.ATTEMPT_LIMIT || this.action() === 'lockSetUp') {
-      this.disableButtons.set(false);
-      return;
-    }
-    this.currentAttempts = 0;
-    // Outlives the app, so that no restart shortens the lock-out.
-    this.persistence
-      .setLockStatus('locked')
-      .catch((error) => this.logger.error('Could not store the lock-out:', error));
-    this.showLockTimer();
+    this.checkIfLocked();
   }
 
   /** A lock-out that was running goes before whatever was typed meanwhile. */
   private checkIfLocked(): void {
     const marker = from(this.persistence.getLockStatus()).subscribe({
       next: (status) => {
-        if (!status) this.disableButtons.set(false);
+        if (status !== 'locked') this.disableButtons.set(false);
         else if (this.action() === 'checkPin') this.showLockTimer();
       },
       error: (error) => this.logger.error('Could not read the lock-out:', error),
@@ -195,19 +239,27 @@ export class PinModalPage implements OnInit, OnDestroy {
     this.subscriptions.add(marker);
   }
 
-  /** Counts seconds, not by the clock: that can be set. */
   private showLockTimer(): void {
     this.disableButtons.set(true);
-    const seconds = timer(1000, 1000).pipe(take(this.ATTEMPT_LOCK_OUT_TIME));
-    this.begin(seconds, (passed) => {
-      const left = this.ATTEMPT_LOCK_OUT_TIME - 1 - passed;
-      this.expires.set(timeLeft(left));
-      if (!left) this.releaseLock();
-    });
+    this.begin(this.waitOut().pipe(filter((left) => !left)), () => this.releaseLock());
+  }
+
+  /** Shows and gives the seconds that are left of a lock-out. Counts them itself: the clock can be set. */
+  private waitOut(): Observable<number> {
+    return timer(1000, 1000).pipe(
+      take(this.ATTEMPT_LOCK_OUT_TIME),
+      map((passed) => this.ATTEMPT_LOCK_OUT_TIME - 1 - passed),
+      tap((left) => this.expires.set(timeLeft(left))),
+      finalize(() => this.expires.set('')),
+    );
   }
 
   private releaseLock(): void {
     this.reset();
+    this.forgetAttempts();
+  }
+
+  private forgetAttempts(): void {
     this.persistence
       .removeLockStatus()
       .catch((error) => this.logger.error('Could not remove the lock-out:', error));
@@ -241,7 +293,11 @@ export class PinModalPage implements OnInit, OnDestroy {
     this.work?.unsubscribe();
     this.work = work.subscribe({
       next,
-      error: (error) => this.logger.error('Could not check the PIN:', error),
+      error: (error) => {
+        this.logger.error('Could not check the PIN:', error);
+        this.reset();
+        this.failed.set(true);
+      },
     });
   }
 }

@@ -12,16 +12,16 @@ import {
 import { close, copyOutline, informationCircleOutline, shareOutline } from 'ionicons/icons';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { QrCodeComponent } from '../../../components/qr-code/qr-code.component';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
 import { CopyToClipboard } from '../../../directives/copy-to-clipboard/copy-to-clipboard';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { Share } from '../../../platform/share/share';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { TranslateProvider } from '../../../providers/translate/translate.provider';
-import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { Coin } from '../../../providers/wallet/coins';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
@@ -41,6 +41,7 @@ import { paymentText } from '../payment-text';
     IonTitle,
     IonToolbar,
     QrCodeComponent,
+    ShortAddress,
     TranslatePipe,
   ],
   templateUrl: './custom-amount.page.html',
@@ -53,6 +54,7 @@ export class CustomAmountPage implements OnInit {
   readonly currency = input.required<string>();
 
   protected readonly icons = { close, copyOutline, informationCircleOutline, shareOutline };
+  private readonly errorSheet = inject(ErrorSheetProvider);
   protected readonly showShareButton = inject(PlatformProvider).isPhoneShell;
   protected wallet?: Wallet;
   protected readonly address = signal('');
@@ -66,8 +68,6 @@ export class CustomAmountPage implements OnInit {
   private readonly share = inject(Share);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
-  private readonly translate = inject(TranslateProvider);
-  private readonly twcError = inject(TwcErrorProvider);
   private readonly txFormat = inject(TxFormatProvider);
   private readonly walletProvider = inject(WalletProvider);
 
@@ -78,13 +78,11 @@ export class CustomAmountPage implements OnInit {
     this.setRequest(this.wallet).catch((error) => {
       this.logger.warn('Could not ask for a payment:', error);
       if (this.destroyRef.destroyed) return;
-      const title = this.translate.instant('Error');
-      const msg = this.twcError.msg(error);
-      void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+      void this.errorSheet.tell(error);
     });
   }
 
-  /** Leaves the amount as well. */
+  /** Goes back past the page on which the amount was typed. */
   protected async close(): Promise<void> {
     await this.stack.popToRoot();
   }

@@ -1,4 +1,4 @@
-import { Directive, OnInit, computed, inject, input, signal } from '@angular/core';
+import { computed, inject, signal } from '@angular/core';
 import type { CoinCode } from 'wallet-client';
 import { ViewStore } from '../../../platform/view-store/view-store';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
@@ -7,7 +7,6 @@ import { FilterProvider } from '../../../providers/filter/filter.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { RateProvider } from '../../../providers/rate/rate.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
-import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import type { NextPage } from '../payment';
 import { evaluate } from './evaluate';
 
@@ -25,22 +24,23 @@ const LENGTH_EXPRESSION_LIMIT = 19;
 /** A calculation whose result is shown. */
 const CALCULATION = /^\.?\d+(\.\d+)?([-+*/]\d?\.?\d+)+$/;
 
-/** What is typed on the amount page, in which unit, and what it is worth in another. */
-@Directive()
-export abstract class AmountEntry extends WalletTabsChild implements OnInit {
+/** What may be typed. Each may change while the page is there. */
+interface Wishes {
   /** One coin, or several with commas between. */
-  readonly coin = input<string>();
+  coin(): string | undefined;
   /** The money of a state that is typed at first. */
-  readonly currency = input<string>();
+  currency(): string | undefined;
   /** Nothing but `currency`, or else the coin, can be typed. */
-  readonly fixedUnit = input<boolean>();
-  readonly onlyIntegers = input<boolean>();
-  /** The page that follows, if not the one that confirms a payment. */
-  readonly nextPage = input<NextPage>();
+  fixedUnit(): boolean | undefined;
+  onlyIntegers(): boolean | undefined;
+  nextPage(): NextPage | undefined;
+}
 
-  protected readonly logger = inject(Logger);
-  protected readonly sheets = inject(ActionSheetProvider);
-  protected readonly txFormat = inject(TxFormatProvider);
+/** What is typed on the amount page, in which unit, and what it is worth in another. */
+export class AmountEntry {
+  private readonly logger = inject(Logger);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly txFormat = inject(TxFormatProvider);
   private readonly config = inject(ConfigProvider);
   private readonly filter = inject(FilterProvider);
   private readonly rate = inject(RateProvider);
@@ -50,20 +50,25 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
   private availableUnits: Unit[] = [];
   private readonly unitIndex = signal(0);
   private readonly altUnitIndex = signal(0);
-  protected readonly unit = computed(() => this.availableUnits[this.unitIndex()]);
+  readonly unit = computed(() => this.availableUnits[this.unitIndex()]);
   /** The currency while a coin is typed, and a coin while the currency is. */
-  protected readonly alternativeUnit = computed(() => this.availableUnits[this.altUnitIndex()]);
-  protected readonly currentCoin = computed(
+  readonly alternativeUnit = computed(() => this.availableUnits[this.altUnitIndex()]);
+  readonly currentCoin = computed(
     () => (this.unit().isFiat ? this.alternativeUnit() : this.unit()).id as CoinCode,
   );
 
-  protected readonly expression = signal('');
+  readonly expression = signal('');
   /** An operator at the end still waits for its number. */
   private readonly complete = computed(() => this.expression().replace(/[-+*/]$/, ''));
+  /** Nothing if it can't be told what is meant. */
+  private readonly result = computed(() =>
+    this.complete() ? evaluate(this.complete(), this.unit().isFiat) : 0,
+  );
+  readonly isUnclear = computed(() => this.result() === undefined);
   /** In the unit that is typed. */
-  protected readonly value = computed(() => evaluate(this.complete()));
+  readonly value = computed(() => this.result() ?? 0);
   /** In base units. */
-  protected readonly amountSat = computed(() => {
+  readonly amountSat = computed(() => {
     const coin = this.currentCoin();
     const value = this.value();
     const units = this.unit().isFiat
@@ -74,70 +79,66 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
     return units ?? 0n;
   });
 
-  protected readonly allowSend = computed(() => {
+  readonly allowSend = computed(() => {
     const value = this.value();
-    if (value <= 0 || (this.onlyIntegers() && !Number.isInteger(value))) return false;
+    if (value <= 0 || (this.wishes.onlyIntegers() && !Number.isInteger(value))) return false;
     const { isFiat } = this.unit();
     if (isFiat && !this.fromFiat(value)) return false;
     const fiatValue = isFiat ? value : this.toFiat(value);
-    return this.nextPage() !== 'QuenroCardTopUpPage' || fiatValue === undefined || fiatValue >= 1;
+    return (
+      this.wishes.nextPage() !== 'QuenroCardTopUpPage' || fiatValue === undefined || fiatValue >= 1
+    );
   });
 
   /** Empty unless something is worked out. */
-  protected readonly globalResult = computed(() => {
-    if (!CALCULATION.test(this.complete())) return '';
+  readonly globalResult = computed(() => {
+    if (this.isUnclear() || !CALCULATION.test(this.complete())) return '';
     return `= ${this.unit().isFiat ? this.filter.formatFiatAmount(this.value()) : this.formatCoins()}`;
   });
 
-  protected readonly alternativeAmount = computed(() => {
+  readonly alternativeAmount = computed(() => {
     const value = this.value();
     if (!this.unit().isFiat) return this.filter.formatFiatAmount(this.toFiat(value)) || '0.00';
     if (!value) return '0';
     return this.fromFiat(value) ? this.formatCoins() : 'N/A';
   });
 
-  override ngOnInit(): void {
-    super.ngOnInit();
-    // A link may open over a wallet that can't pay it.
-    const coins = this.coin()?.split(',');
-    if (this.wallet && coins?.includes(this.wallet.coin) === false) this.wallet = undefined;
-    this.setAvailableUnits();
-  }
+  constructor(private readonly wishes: Wishes) {}
 
   /** Puts the unit first that the user likes to type. */
-  protected async applyPreference(): Promise<void> {
+  async applyPreference(): Promise<void> {
     const prefersCoin = await this.viewStore.get<boolean>('FiatConverter');
     // Of several coins, the user first has to choose one.
-    if (prefersCoin || this.fixedUnit() || this.availableUnits.length !== 2) return;
-    // Whoever types fast has begun, in the unit that is always there.
+    if (prefersCoin || this.wishes.fixedUnit() || this.availableUnits.length !== 2) return;
+    // Someone who types fast has begun already: the digits stay.
     const typed = this.expression();
     this.selectUnit(1);
     this.expression.set(typed);
   }
 
   /** Goes on to the next unit, and asks once what the user likes to type. */
-  protected async changeUnit(): Promise<void> {
+  async changeUnit(): Promise<void> {
     this.selectUnit((this.unitIndex() + 1) % this.availableUnits.length);
     const notice = await this.viewStore.get<string>('FiatConverterNotice');
     if (notice !== 'false') this.showConvertNotice();
   }
 
-  protected pushDigit(digit: string): void {
+  pushDigit(digit: string): void {
     if (this.expression().length >= LENGTH_EXPRESSION_LIMIT) return;
     this.expression.update((text) => (text + digit).replace('..', '.'));
   }
 
-  protected removeDigit(): void {
+  removeDigit(): void {
     this.expression.update((text) => text.slice(0, -1));
   }
 
   /** Takes the place of an operator that was typed last. */
-  protected pushOperator(operator: string): void {
+  pushOperator(operator: string): void {
     if (this.expression()) this.expression.set(this.complete() + operator);
   }
 
   /** What coins are worth. Nothing without a rate. */
-  protected toFiat(coins: number): number | undefined {
+  toFiat(coins: number): number | undefined {
     const rate = this.rate.getRate(this.fiatCode, this.currentCoin());
     return rate ? Number((coins * rate).toFixed(2)) : undefined;
   }
@@ -157,22 +158,23 @@ export abstract class AmountEntry extends WalletTabsChild implements OnInit {
     return this.txFormat.formatAmount(this.currentCoin(), this.amountSat(), true);
   }
 
-  private setAvailableUnits(): void {
+  /** @param walletCoin of the wallet that pays, if that is known: nothing else can be typed then. */
+  setAvailableUnits(walletCoin?: CoinCode): void {
     const all = Object.entries(this.config.getCoinOpts())
       .map(([id, { unitName }]) => ({ id, shortName: unitName, isFiat: false }))
-      .filter(({ id }) => !this.wallet || id === this.wallet.coin);
-    const wanted = this.coin()?.split(',') ?? [];
+      .filter(({ id }) => !walletCoin || id === walletCoin);
+    const wanted = this.wishes.coin()?.split(',') ?? [];
     const coins = wanted.flatMap((code) => all.find(({ id }) => id === code) ?? []);
     if (coins.length < wanted.length) {
-      this.logger.warn(`Could not find desired coin:${this.coin()}`);
+      this.logger.warn(`Could not find desired coin:${this.wishes.coin()}`);
     }
     const { alternativeIsoCode } = this.config.get().wallet.settings;
-    const fiatCode = this.currency() || alternativeIsoCode || 'USD';
+    const fiatCode = this.wishes.currency() || alternativeIsoCode || 'USD';
     this.availableUnits = [
       ...(coins.length ? coins : all),
       { id: fiatCode, shortName: fiatCode, isFiat: true },
     ];
-    this.selectUnit(this.currency() ? this.availableUnits.length - 1 : 0);
+    this.selectUnit(this.wishes.currency() ? this.availableUnits.length - 1 : 0);
   }
 
   /** What was typed in another unit is gone. */

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { UNCLEAR_AMOUNT } from '../../../models/typed-number';
 import { ViewStore } from '../../../platform/view-store/view-store';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../../providers/config/config.provider';
@@ -22,8 +23,6 @@ let answer: boolean | undefined;
 let wallet: object | undefined;
 
 beforeEach(async () => {
-  for (const method of ['debug', 'info', 'warn', 'log'] as const)
-    vi.spyOn(console, method).mockReturnValue();
   vi.stubGlobal('fetch', new RateSources().fetch);
   // jsdom lays nothing out.
   Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList;
@@ -115,7 +114,7 @@ it('hands money over by what it is worth in coins', async () => {
   await press('10');
   enter();
   expect(dismiss).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ amount: '25000', coin: 'btc' }),
+    expect.objectContaining({ amount: '25000', coin: 'btc', fiatAmount: 10, fiatCode: 'USD' }),
   );
 });
 
@@ -125,7 +124,11 @@ it.each([
   ['btc', '5+', '5+ BTC', undefined, '≈ 200,000 USD', true],
   ['btc', '5+-', '5- BTC', undefined, '≈ 200,000 USD', true],
   ['btc', '5/0', '5/0 BTC', '= 0.00000000 BTC', '≈ 0.00 USD', false],
-  ['btc', '1.2.3', '1.2.3 BTC', undefined, '≈ 0.00 USD', false],
+  ['btc', '1.2.3', '1.2.3 BTC', UNCLEAR_AMOUNT, '≈ 0.00 USD', false],
+  ['btc', '1,125', '1.125 BTC', undefined, '≈ 45,000 USD', true],
+  ['USD', '12,50', '12.50 USD', undefined, '≈ 0.00031250 BTC', true],
+  ['USD', '1,500', '1.500 USD', UNCLEAR_AMOUNT, '≈ 0 BTC', false],
+  ['USD', '5+1,500', '5+1.500 USD', UNCLEAR_AMOUNT, '≈ 0 BTC', false],
   ['nvx', '*1', '1 NVX', undefined, '≈ 0.80 USD', true],
   [
     'nvx',

@@ -1,31 +1,30 @@
 import { Component, ElementRef, OnInit, computed, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon } from '@ionic/angular';
 import { arrowForward, close, swapVertical, timeOutline } from 'ionicons/icons';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { plainAmount } from '../../../models/decimals';
 import { translatable } from '../../../models/translatable';
+import { UNCLEAR_AMOUNT, toClearText } from '../../../models/typed-number';
 import type { CachedStatus } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { StatusBar } from '../../../platform/status-bar/status-bar';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { DesktopShellProvider } from '../../../providers/desktop-shell/desktop-shell.provider';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { type CardConfig, getActivationFee } from '../../../providers/gift-card/gift-card';
 import { GiftCardProvider } from '../../../providers/gift-card/gift-card.provider';
+import { focusedElement } from '../../../providers/layers/focused-element';
 import { listenForKeys } from '../../../providers/layers/listen-for-keys';
+import { Logger } from '../../../providers/logger/logger';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { PinPad } from '../../pin/pin-pad/pin-pad.component';
-import { plainAmount } from '../../receive/payment-text';
 import type { PageArguments } from '../../registry';
+import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import type { NextPage, RecipientType, TypedPayment } from '../payment';
 import { SHORTAGES } from '../shortages';
 import { AmountEntry } from './amount-entry';
@@ -38,32 +37,31 @@ const TAKE_MAX: (NextPage | undefined)[] = [
   'ShapeshiftConfirmPage',
 ];
 
-const UNKNOWN = translatable({
+const REFUSALS = translatable({
   balance: {
     title: 'Error',
     msg: 'The balance of this wallet is not known yet. Please try again.',
   },
   rate: { title: 'Error', msg: 'The exchange rate is not known yet. Please try again.' },
+  unclear: { title: 'Error', msg: UNCLEAR_AMOUNT },
 });
 
 /** Asks for an amount, and hands it to the page that follows or back to the list of recipients. */
 @Component({
   selector: 'page-amount',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    PinPad,
-    TranslatePipe,
-  ],
+  imports: [IonButton, IonIcon, PAGE_FRAME, PinPad, TranslatePipe],
   templateUrl: './amount.page.html',
 })
-export class AmountPage extends AmountEntry implements OnInit {
+export class AmountPage extends WalletTabsChild implements OnInit {
+  /** One coin, or several with commas between. */
+  readonly coin = input<string>();
+  /** The money of a state that is typed at first. */
+  readonly currency = input<string>();
+  /** Nothing but `currency`, or else the coin, can be typed. */
+  readonly fixedUnit = input<boolean>();
+  readonly onlyIntegers = input<boolean>();
+  /** The page that follows, if not the one that confirms a payment. */
+  readonly nextPage = input<NextPage>();
   readonly toAddress = input<string>();
   readonly id = input<string>();
   readonly toWalletId = input<string>();
@@ -79,16 +77,18 @@ export class AmountPage extends AmountEntry implements OnInit {
   readonly useAsModal = input<boolean>();
   readonly overlay = inject<Overlay<TypedPayment>>(Overlay, { optional: true });
 
+  protected readonly entry = new AmountEntry(this);
   protected readonly icons = { arrowForward, close, swapVertical, timeOutline };
+  protected readonly unclearText = UNCLEAR_AMOUNT;
   protected readonly isSendMaxButtonShown = computed(
-    () => !this.expression() && !this.useAsModal() && TAKE_MAX.includes(this.nextPage()),
+    () => !this.entry.expression() && !this.useAsModal() && TAKE_MAX.includes(this.nextPage()),
   );
   protected readonly showsBalance = computed(
     () => this.showBalance() && this.nextPage() !== 'CustomAmountPage',
   );
   /** Shown until something is typed. */
   protected readonly placeholder = computed(() =>
-    this.onlyIntegers() || ['btc', 'bch'].includes(this.unit().id) ? '0' : '0.00',
+    this.onlyIntegers() || ['btc', 'bch'].includes(this.entry.unit().id) ? '0' : '0.00',
   );
   private cardConfig?: CardConfig;
   private disableHardwareKeyboard = false;
@@ -96,14 +96,18 @@ export class AmountPage extends AmountEntry implements OnInit {
   /** While the page that follows slides in, which a second tap must not open again. */
   private isHandingOver = false;
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly desktopShell = inject(DesktopShellProvider);
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly events = inject(EventsProvider);
   private readonly giftCards = inject(GiftCardProvider);
+  private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
+  private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack, { optional: true });
   private readonly statusBar = inject(StatusBar);
   private readonly translate = inject(TranslateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
 
   constructor() {
     super();
@@ -112,6 +116,10 @@ export class AmountPage extends AmountEntry implements OnInit {
 
   override ngOnInit(): void {
     super.ngOnInit();
+    // A link may open over a wallet that can't pay it.
+    const coins = this.coin()?.split(',');
+    if (this.wallet && coins?.includes(this.wallet.coin) === false) this.wallet = undefined;
+    this.entry.setAvailableUnits(this.wallet?.coin);
     const cardName = this.cardName();
     if (!cardName) return;
     this.giftCards.getCardConfig(cardName).then(
@@ -124,7 +132,7 @@ export class AmountPage extends AmountEntry implements OnInit {
     if (this.isForPurchase()) void this.statusBar.styleBlackOpaque();
     this.disableHardwareKeyboard = false;
     this.events.subscribe('Wallet/disableHardwareKeyboard', this.disableKeys);
-    if (this.isFirstEntry) void this.applyPreference();
+    if (this.isFirstEntry) void this.entry.applyPreference();
     this.isFirstEntry = false;
   }
 
@@ -134,26 +142,30 @@ export class AmountPage extends AmountEntry implements OnInit {
     this.disableKeys();
   }
 
-  /** Not on the way in: whoever gives up a swipe back also enters, and has typed already. */
+  /**
+   * Forgets the amount on the way out. On the way in it may be typed already: a swipe back that is
+   * given up also enters the page.
+   */
   ionViewDidLeave(): void {
-    this.expression.set('');
+    this.entry.expression.set('');
   }
 
   protected onKeystroke(key: string): void {
-    if (key === 'delete') this.removeDigit();
+    if (key === 'delete') this.entry.removeDigit();
     else if (key === '.' && this.isSendMaxButtonShown()) this.sendMax();
-    else this.pushDigit(key);
+    else this.entry.pushDigit(key);
   }
 
   protected finish({ useSendMax = false, skipActivationFeeAlert = false } = {}): void {
-    // Without a wallet, the page that follows finds out how much that is.
-    if (!this.allowSend() && !(useSendMax && !this.wallet)) return;
+    // To send all there is takes no amount: without a wallet, the page that follows finds out how
+    // much that is.
+    if (!this.entry.allowSend() && !(useSendMax && !this.wallet)) return;
     if (this.cardConfig && !this.isFitForCard(this.cardConfig, skipActivationFeeAlert)) return;
 
-    const typed = this.value();
+    const typed = this.entry.value();
     const amount = useSendMax ? null : typed;
-    const currency = this.unit().id.toUpperCase();
-    const coin = this.currentCoin();
+    const currency = this.entry.unit().id.toUpperCase();
+    const coin = this.entry.currentCoin();
     const id = this.id()!;
     switch (this.nextPage()) {
       case 'CustomAmountPage':
@@ -177,7 +189,7 @@ export class AmountPage extends AmountEntry implements OnInit {
     }
   }
 
-  /** Without a payment when the user closes it. */
+  /** Answers the payment, or nothing when the user closes the modal. */
   protected closeModal(payment?: TypedPayment): void {
     void this.overlay!.dismiss(payment);
   }
@@ -186,23 +198,23 @@ export class AmountPage extends AmountEntry implements OnInit {
     if (this.wallet) {
       const status: Partial<CachedStatus> = this.wallet.cachedStatus ?? {};
       const { availableBalanceSat: available, pendingAmount } = status;
-      if (available === undefined) return this.refuseMax(UNKNOWN.balance);
-      const coins = this.txFormat.satToUnit(available, this.currentCoin());
-      const amount = this.unit().isFiat
-        ? this.toFiat(coins)?.toFixed(2)
+      if (available === undefined) return this.refuse(REFUSALS.balance);
+      const coins = this.txFormat.satToUnit(available, this.entry.currentCoin());
+      const amount = this.entry.unit().isFiat
+        ? this.entry.toFiat(coins)?.toFixed(2)
         : (plainAmount(`${coins}`) ?? '0');
-      if (!amount) return this.refuseMax(UNKNOWN.rate);
-      this.expression.set(amount);
-      if (!available) this.refuseMax(SHORTAGES[pendingAmount ? 'unconfirmed' : 'locked']);
+      if (!amount) return this.refuse(REFUSALS.rate);
+      this.entry.expression.set(amount);
+      if (!available) this.refuse(SHORTAGES[pendingAmount ? 'unconfirmed' : 'locked']);
     }
     this.finish({ useSendMax: true });
   }
 
-  /** Tells why all that there is can't be sent. */
-  private refuseMax(reason: { title: string; msg: string }): void {
+  /** Tells why an amount can't be taken. */
+  private refuse(reason: { title: string; msg: string }): void {
     const title = this.translate.instant(reason.title);
     const msg = this.translate.instant(reason.msg);
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    void this.errorSheet.tell(msg, title);
   }
 
   private pay(useSendMax: boolean): void {
@@ -213,12 +225,15 @@ export class AmountPage extends AmountEntry implements OnInit {
       email: this.email(),
       color: this.color(),
       description: this.description(),
-      amount: `${this.amountSat()}`,
-      coin: this.currentCoin(),
+      amount: `${this.entry.amountSat()}`,
+      coin: this.entry.currentCoin(),
       useSendMax,
     };
-    if (this.useAsModal()) this.closeModal(payment);
-    else this.push('ConfirmPage', payment);
+    if (!this.useAsModal()) return this.push('ConfirmPage', payment);
+    const { id, isFiat } = this.entry.unit();
+    this.closeModal(
+      isFiat ? { ...payment, fiatAmount: this.entry.value(), fiatCode: id } : payment,
+    );
   }
 
   private push<N extends 'ConfirmPage' | NextPage>(name: N, ...params: PageArguments<N>): void {
@@ -230,14 +245,14 @@ export class AmountPage extends AmountEntry implements OnInit {
   /** Tells the user why not, or what the card costs on top. */
   private isFitForCard(card: CardConfig, skipActivationFeeAlert: boolean): boolean {
     if (!this.validateGiftCardAmount(card)) return false;
-    const fee = getActivationFee(this.value(), card);
+    const fee = getActivationFee(this.entry.value(), card);
     if (!fee || skipActivationFeeAlert) return true;
     this.alertActivationFeeIncluded(card, fee);
     return false;
   }
 
   private validateGiftCardAmount({ currency, minAmount, maxAmount }: CardConfig): boolean {
-    const amount = this.value();
+    const amount = this.entry.value();
     if (minAmount && amount < minAmount) {
       const params = { minAmount, currency };
       void this.sheets.createInfoSheet('below-minimum-gift-card-amount', params).present();
@@ -262,18 +277,21 @@ export class AmountPage extends AmountEntry implements OnInit {
 
   private handleKeyboardEvent(event: KeyboardEvent): void {
     if (this.disableHardwareKeyboard) return;
-    const { key } = event;
+    // East Asian keyboards also have wide digits and marks, and a mark must not get lost.
+    const key = event.key.normalize('NFKC').replace('。', '.');
     if (event.ctrlKey || event.metaKey) {
       if (key.toLowerCase() === 'v') this.processClipboard();
-    } else if (/^[\d.]$/.test(key)) {
-      this.pushDigit(key);
+    } else if (/^[\d.,]$/.test(key)) {
+      this.entry.pushDigit(key.replace(',', '.'));
     } else if (/^[-+*/]$/.test(key)) {
-      this.pushOperator(key);
+      this.entry.pushOperator(key);
     } else if (key === 'Backspace') {
       event.preventDefault();
-      this.removeDigit();
+      this.entry.removeDigit();
     } else if (key === 'Enter' && !this.isOnControl(event)) {
       event.preventDefault();
+      // It may be on the tab that led here, which a second press would tap.
+      focusedElement()?.blur();
       this.finish();
     }
   }
@@ -286,12 +304,14 @@ export class AmountPage extends AmountEntry implements OnInit {
 
   private processClipboard(): void {
     if (!this.platform.isDesktopShell) return;
-    const value = evaluate(this.desktopShell.readFromClipboard());
+    const text = this.desktopShell.readFromClipboard();
+    const value = evaluate(text, true);
+    if (value === undefined && /\d/.test(text)) return this.refuse(REFUSALS.unclear);
     const amount = plainAmount(`${value}`);
-    if (amount) this.expression.set(amount);
+    if (amount) this.entry.expression.set(toClearText(amount));
   }
 
-  /** On phones, the clock then stands on black. */
+  /** Whether something is bought or topped up. On phones, the clock then stands on black. */
   private isForPurchase(): boolean {
     return this.platform.isPhoneShell && !!(this.cardName() || this.id() || this.toWalletId());
   }

@@ -1,8 +1,14 @@
-/** Works out a typed calculation: "2+3*4" is 14. One that makes no sense is worth 0. */
-export function evaluate(text: string): number {
-  const parts = text.split(/([-+*/])/).map((part) => part.trim());
-  const areNumbers = parts.every((part, i) => i % 2 || /^(\d+\.?\d*|\.\d+)$/.test(part));
-  if (!areNumbers) return 0;
+import { readNumber } from '../../../models/typed-number';
+
+/**
+ * Works out a typed calculation: "2+3*4" is 14. Nothing if one of its numbers is none.
+ * @param mayBeGrouped as in `readNumber`.
+ */
+export function evaluate(text: string, mayBeGrouped: boolean): number | undefined {
+  const parts = text
+    .split(/([-+*/])/)
+    .map((part, i) => (i % 2 ? part : readNumber(part, mayBeGrouped)));
+  if (parts.includes(undefined)) return undefined;
 
   let sum = 0;
   // Waits for the next sign, as products come before sums.

@@ -1,8 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import type { CoinCode } from 'wallet-client';
+import { UNCLEAR_AMOUNT } from '../../../models/typed-number';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { Overlay } from '../../../providers/overlay/overlay';
-import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ChooseFeeLevelPage } from './choose-fee-level.page';
 
 const level = (level: string, feePerKb: number, nbBlocks = 1) => ({ level, feePerKb, nbBlocks });
@@ -13,16 +14,16 @@ const RATES = {
 
 describe('the choice of a fee', () => {
   const dismiss = vi.fn();
-  const showAlert = vi.fn().mockResolvedValue(undefined);
+  const tell = vi.fn();
   let rates: Partial<Record<CoinCode, object[]>>;
 
   beforeEach(() => {
-    for (const method of ['debug', 'error'] as const) vi.spyOn(console, method).mockReturnValue();
+    vi.spyOn(console, 'error').mockReturnValue();
     dismiss.mockReset();
-    showAlert.mockClear();
+    tell.mockReset();
     rates = RATES;
     TestBed.configureTestingModule({ providers: [{ provide: Overlay, useValue: { dismiss } }] });
-    TestBed.inject(PopupProvider).showAlert = showAlert;
+    vi.spyOn(TestBed.inject(ErrorSheetProvider), 'tell').mockImplementation(tell);
     vi.spyOn(TestBed.inject(FeeProvider), 'getFeeLevels').mockImplementation((coin) =>
       Promise.resolve({ levels: { livenet: rates[coin!], testnet: [] } } as never),
     );
@@ -51,7 +52,9 @@ describe('the choice of a fee', () => {
     ['btc', '1499', HIGH, '1499000'],
     ['btc', '1500', undefined, undefined],
     ['btc', '', 'Transactions without fee are not supported.', undefined],
-    ['btc', '-1', 'Transactions without fee are not supported.', undefined],
+    ['btc', '-1', UNCLEAR_AMOUNT, undefined],
+    ['btc', '12,5', undefined, '12500'],
+    ['btc', '1,500', UNCLEAR_AMOUNT, undefined],
     ['btc', '0.0001', 'Transactions without fee are not supported.', undefined],
     ['eth', '1.1', undefined, '1100000000'],
   ] as const)('takes a typed rate: %s %s', async (coin, typed, hint, customFeePerKB) => {
@@ -85,7 +88,8 @@ describe('the choice of a fee', () => {
   });
 
   it.each([
-    [{ feeLevel: 'custom', customFeePerKB: 20_500 }, 20.5, '20500'],
+    [{ feeLevel: 'custom', customFeePerKB: 20_500 }, '20.5', '20500'],
+    [{ feeLevel: 'custom', customFeePerKB: 20_525 }, '20.5250', '20525'],
     // The service has no such level.
     [{ feeLevel: 'economy' }, '', undefined],
   ])('opens with a rate that was typed: %j', async (params, typed, customFeePerKB) => {
@@ -103,7 +107,7 @@ describe('the choice of a fee', () => {
   ])('says what is missing, and closes: %j', async (params, levels, message) => {
     rates = levels;
     await open({ coin: 'btc', ...params });
-    expect(showAlert).toHaveBeenCalledWith('Error', message);
+    expect(String(tell.mock.lastCall)).toContain(message);
     expect(dismiss).toHaveBeenCalledWith();
   });
 });

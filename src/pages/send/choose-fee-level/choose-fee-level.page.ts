@@ -17,13 +17,14 @@ import {
 } from '@ionic/angular';
 import { close } from 'ionicons/icons';
 import type { CoinCode, FeeLevel, NetworkName } from 'wallet-client';
-import { movePoint } from '../../../models/decimals';
+import { movePoint, plainAmount } from '../../../models/decimals';
+import { UNCLEAR_AMOUNT, readNumber, toClearText } from '../../../models/typed-number';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { DateFormat } from '../../../platform/date-format/date-format';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { Overlay } from '../../../providers/overlay/overlay';
-import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
@@ -76,9 +77,9 @@ export class ChooseFeeLevelPage implements OnInit {
   readonly overlay = inject<Overlay<ChosenFee>>(Overlay);
   protected readonly icons = { close };
   protected readonly dates = inject(DateFormat);
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly feeProvider = inject(FeeProvider);
   private readonly logger = inject(Logger);
-  private readonly popup = inject(PopupProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly translate = inject(TranslateProvider);
 
@@ -94,11 +95,13 @@ export class ChooseFeeLevelPage implements OnInit {
   protected readonly isCustom = computed(() => this.selectedFee() === 'custom');
 
   /** As typed, in the unit for people. */
-  protected readonly customSatPerByte = signal<string | number>('');
-  /** The typed rate, as in the answer. */
-  private readonly customRate = computed(
-    () => movePoint(this.customSatPerByte(), this.unit().digits) ?? 0n,
+  protected readonly customSatPerByte = signal('');
+  private readonly digits = computed(() => readNumber(this.customSatPerByte(), true));
+  protected readonly isUnclear = computed(
+    () => this.isCustom() && !!this.customSatPerByte().trim() && this.digits() === undefined,
   );
+  /** The typed rate, as in the answer. */
+  private readonly customRate = computed(() => movePoint(this.digits(), this.unit().digits) ?? 0n);
 
   /** In whole units for people. */
   protected readonly feePerSatByte = computed(() => this.toWholeUnits(this.current()));
@@ -116,7 +119,7 @@ export class ChooseFeeLevelPage implements OnInit {
   private readonly fee = computed(() =>
     this.isCustom() ? Number(this.customRate()) / 10 ** this.unit().digits : this.feePerSatByte(),
   );
-  /** There would be no fee. */
+  /** Whether the payment would have no fee. */
   protected readonly showError = computed(() => (this.fee() ?? 1) <= 0);
   private readonly showMinWarning = computed(
     () => !this.showError() && this.fee()! < this.minFeeRecommended(),
@@ -124,12 +127,13 @@ export class ChooseFeeLevelPage implements OnInit {
   private readonly isTooHigh = computed(
     () => this.isCustom() && this.fee()! >= this.maxFeeRecommended() * FEE_MULTIPLIER,
   );
-  /** Nobody knows yet whether it is too high. */
+  /** Whether the typed rate can't be compared with the usual ones yet. */
   private readonly isUnchecked = computed(() => this.isCustom() && !this.feeLevels());
   private readonly showMaxWarning = computed(
     () => !this.isTooHigh() && this.fee()! > this.maxFeeRecommended(),
   );
   protected readonly hint = computed(() => {
+    if (this.isUnclear()) return this.translate.instant(UNCLEAR_AMOUNT);
     if (this.showError()) {
       return this.translate.instant('Transactions without fee are not supported.');
     }
@@ -152,13 +156,13 @@ export class ChooseFeeLevelPage implements OnInit {
   ngOnInit(): void {
     const level = this.feeLevel();
     if (!level) {
-      void this.showErrorAndClose(this.translate.instant('Fee level is not defined'));
+      void this.tellAndClose(this.translate.instant('Fee level is not defined'));
       return;
     }
     this.selectedFee.set(level);
     const rate = this.customFeePerKB();
-    if (rate) this.customSatPerByte.set(rate / 10 ** this.unit().digits);
-    this.loadLevels().catch((error: Error) => this.showErrorAndClose(error.message));
+    if (rate) this.customSatPerByte.set(this.toTyped(rate / 10 ** this.unit().digits));
+    this.loadLevels().catch((error) => this.tellAndClose(error));
   }
 
   private async loadLevels(): Promise<void> {
@@ -167,7 +171,7 @@ export class ChooseFeeLevelPage implements OnInit {
     if (!this.findLevel('urgent') || !this.findLevel('superEconomy')) {
       throw new Error(this.translate.instant('Could not get dynamic fee'));
     }
-    // One that the service doesn't know can only be typed.
+    // A level that the service doesn't know can only be typed as a rate.
     if (!this.current()) this.selectedFee.set('custom');
   }
 
@@ -175,7 +179,7 @@ export class ChooseFeeLevelPage implements OnInit {
     if (level === this.selectedFee()) return;
     this.logger.debug('New fee level: ' + level);
     // It is typed from there on.
-    if (level === 'custom') this.customSatPerByte.set(this.feePerSatByte() ?? '');
+    if (level === 'custom') this.customSatPerByte.set(this.toTyped(this.feePerSatByte()));
     this.selectedFee.set(level);
   }
 
@@ -192,13 +196,17 @@ export class ChooseFeeLevelPage implements OnInit {
     return this.feeLevels()?.find(({ level }) => level === name);
   }
 
+  private toTyped(rate = 0): string {
+    return toClearText(plainAmount(`${rate}`) ?? '');
+  }
+
   private toWholeUnits(level: FeeLevel | undefined): number | undefined {
     return level && Math.round(level.feePerKb / 10 ** this.unit().digits);
   }
 
-  private async showErrorAndClose(message: string): Promise<void> {
-    this.logger.error(message);
-    await this.popup.showAlert(this.translate.instant('Error'), message);
+  private async tellAndClose(error: unknown): Promise<void> {
+    this.logger.error(error);
+    await this.errorSheet.tell(error);
     this.cancel();
   }
 }

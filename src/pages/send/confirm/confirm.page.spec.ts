@@ -15,8 +15,11 @@ import { ActionSheetProvider } from '../../../providers/action-sheet/action-shee
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { Payments } from '../../../providers/payments/payments.provider';
+import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { PayproProvider } from '../../../providers/paypro/paypro.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { Proposals } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
@@ -188,18 +191,141 @@ it.each([
   await services.fail({ path, afterWork, ...fault }, { path: 'getTx', ...fault });
   await page.approve();
   await services.fail();
-  const text =
-    path === 'broadcastTxProposal'
-      ? 'The payment may have been sent. Please look at your wallet before you try again.'
-      : 'The wallet service answered 503';
-  expect(told).toEqual([text]);
+  const texts: Record<string, string> = {
+    createTxProposal: 'The service has a problem at the moment. Please try again later.',
+    broadcastTxProposal: 'The payment may have been sent.',
+  };
+  const text = texts[path] ?? 'There was no answer, and the payment may exist.';
+  expect(told).toEqual([expect.stringContaining(text)]);
   expect(page.hideSlideButton()).toBe(false);
 
   await page.approve();
-  expect(told.slice(1)).toEqual(['FinishModalPage']);
+  const isSent = path === 'broadcastTxProposal' && afterWork;
+  expect(told.slice(1)).toEqual([isSent ? 'Already Paid' : 'FinishModalPage']);
   expect(await services.fundsOf('btc', toAddress)).toBe(100_000n);
   await statusOf(wallet);
   expect(wallet.pendingTxps).toEqual([]);
+});
+
+/** Approves a payment that is published, and then nobody answers. */
+async function payIntoSilence(page: ConfirmPage): Promise<void> {
+  await ready(page);
+  told.splice(0);
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await page.approve();
+  await services.fail();
+  expect(told.splice(0)).toEqual([expect.stringContaining('the payment may exist')]);
+}
+
+it('pays the same once more after the earlier one was sent from the wallet', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  await payIntoSilence(open(wallet, params));
+  const { pendingTxps } = await statusOf(wallet);
+  await device.get(WalletProvider).publishAndSign(wallet, pendingTxps[0]);
+
+  const next = open(wallet, params);
+  await ready(next);
+  await next.approve();
+  expect(await services.fundsOf('btc', params.toAddress)).toBe(200_000n);
+});
+
+it('goes on with an earlier payment of eth that was signed for a higher fee since', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const payment = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
+  const page = open(wallet, payment);
+  await ready(page);
+  const fault = { status: 503 };
+  await services.fail({ path: 'pushSignatures', ...fault }, { path: 'removeTxProposal', ...fault });
+  await page.approve();
+  await services.fail();
+
+  await services.setGasPrice(30);
+  try {
+    const wallets = device.get(WalletProvider);
+    const renewed = await wallets.renewTxp(wallet, (await statusOf(wallet)).pendingTxps[0]);
+    await device.get(Proposals).signTx(wallet, renewed);
+    await device.restart();
+    const [restarted] = device.get(ProfileProvider).getWallets({ coin: 'eth' });
+    const purpose = `eth livenet ${payment.amount} to ${payment.toAddress}`;
+    const waiting = await device.get(Payments).findWaiting(purpose, restarted);
+    expect(waiting).toMatchObject({ id: renewed.id, status: 'accepted', fee: renewed.fee });
+  } finally {
+    await services.setGasPrice(6.4);
+  }
+});
+
+it('makes the call that is shown, not one of an earlier try', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const payment = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
+  await payIntoSilence(open(wallet, { ...payment, data: '0x01' }));
+  const page = open(wallet, { ...payment, data: '0x02' });
+  await ready(page);
+  const send = vi.spyOn(device.get(Proposals), 'broadcastTx');
+  await page.approve();
+  expect(send.mock.calls.map(([, { exact }]) => exact.proposal.eth?.data)).toEqual(['0x02']);
+  expect((await statusOf(wallet)).pendingTxps).toEqual([]);
+});
+
+it('takes the same payment for another one a day after its wallet has shown the first', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  const first = open(wallet, params);
+  await ready(first);
+  const lost = { status: 503, afterWork: true };
+  await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
+  await first.approve();
+  await services.fail();
+  await device.get(Payments).findUnknown(wallet);
+  // Whoever tries again today is told of it, also after a restart.
+  expect(await device.get(PersistenceProvider).getOpenPayments()).toHaveLength(1);
+  const next = open(wallet, params);
+  await ready(next);
+  vi.spyOn(wallet, 'serviceTime').mockReturnValue(Date.now() + 25 * 3600_000);
+  await next.approve();
+  expect(await services.fundsOf('btc', params.toAddress)).toBe(200_000n);
+});
+
+it('goes on with an earlier payment also after the disk was full', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await payIntoSilence(page);
+  const persistence = device.get(PersistenceProvider);
+  const write = vi.spyOn(persistence, 'setOpenPayments').mockRejectedValue(new Error('Disk full'));
+  await page.approve();
+  write.mockRestore();
+  await page.approve();
+  expect(told).toEqual(['Disk full', 'FinishModalPage']);
+  await statusOf(wallet);
+  expect(wallet.pendingTxps).toEqual([]);
+});
+
+it('sends all that is shown, though an earlier try was to send less', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = await newAddress('btc');
+  await payIntoSilence(open(wallet, { toAddress, useSendMax: true }));
+  await services.fund('btc', await addressOf(wallet), 3_000_000);
+  await services.mine('btc');
+  await statusOf(wallet);
+  const page = open(wallet, { toAddress, useSendMax: true });
+  await ready(page);
+  const { amount } = page.tx()!;
+  await page.approve();
+  expect(await services.fundsOf('btc', toAddress)).toBe(BigInt(amount));
+});
+
+it('tells that a payment was sent which got through while it was given up', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  await services.fail(
+    { path: 'broadcastTxProposal', status: 504, workDelay: 200 },
+    { path: 'removeTxProposal', delay: 500 },
+  );
+  await page.approve();
+  await services.fail();
+  expect(told).toEqual(['FinishModalPage']);
 });
 
 it('can be approved again after the password was not given, or the payment not confirmed', async () => {
@@ -229,23 +355,23 @@ it('can be approved again after the password was not given, or the payment not c
   expect(await services.fundsOf('btc', toAddress)).toBe(300_000n);
 });
 
-it('leaves the payment of a shared wallet to its members', async () => {
-  const shared = await device.createWallet({
-    coin: 'btc',
-    name: 'Ours',
-    myName: 'Ann',
-    m: 2,
-    n: 2,
-  });
+/** That of Ann and Bob, both of whom have to sign. */
+async function fundShared(other?: TestDevice): Promise<Wallet> {
+  const opts = { coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n: 2 } as const;
+  const shared = await device.createWallet(opts);
   const { wallet } = await statusOf(shared);
-  const other = await TestDevice.start(new Payer());
-  await other.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName: 'Bob' });
-  other.stop();
+  const bobs = other ?? (await TestDevice.start(new Payer()));
+  await bobs.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName: 'Bob' });
+  if (!other) bobs.stop();
   await statusOf(shared);
   await services.fund('btc', await addressOf(shared), 4_000_000);
   await services.mine('btc');
   await statusOf(shared);
+  return shared;
+}
 
+it('leaves the payment of a shared wallet to its velkers', async () => {
+  const shared = await fundShared();
   const toAddress = await newAddress('btc');
   const page = open(shared, { toAddress, amount: 100_000, description: 'Rent' });
   await ready(page);
@@ -256,6 +382,85 @@ it('leaves the payment of a shared wallet to its members', async () => {
   expect(shared.pendingTxps).toMatchObject([
     { status: 'pending', amount: 100_000, message: 'Rent' },
   ]);
+});
+
+it('pays from a restored wallet whose velkers nobody has compared yet', async () => {
+  const shared = await fundShared();
+  const toAddress = await newAddress('btc');
+  vi.spyOn(shared, 'areMembersKnown').mockReturnValue(false);
+  const page = open(shared, { toAddress, amount: 100_000 });
+  await ready(page);
+  await page.approve();
+  expect(told).toEqual(['Proposal created']);
+});
+
+it('names an own wallet that is paid, but not to the velkers of a shared one', async () => {
+  const own = { recipientType: 'wallet', name: 'Savings', amount: 100_000 } as const;
+  const customDataOf = async (wallet: Wallet) => {
+    const page = open(wallet, { ...own, toAddress: await newAddress('btc') });
+    await ready(page);
+    return (page.dryRun() as { customData?: unknown }).customData;
+  };
+  expect(await customDataOf(await fund('btc', 4_000_000))).toEqual({ toWalletName: 'Savings' });
+  expect(await customDataOf(await fundShared())).toBeUndefined();
+});
+
+it('goes on with a proposal whose publication got no answer, so that its velkers see one', async () => {
+  const shared = await fundShared();
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  const first = open(shared, params);
+  await ready(first);
+  const fault = { status: 503, afterWork: true };
+  await services.fail({ path: 'publishTxProposal', ...fault }, { path: 'getTx', ...fault });
+  await first.approve();
+  expect(told).toEqual([expect.stringContaining('the payment may exist')]);
+  await services.fail();
+  const { pendingTxps } = await statusOf(shared);
+  expect(pendingTxps).toMatchObject([{ actions: [] }]);
+
+  const again = open(shared, params);
+  await ready(again);
+  await again.approve();
+  expect(told.slice(1)).toEqual(['Proposal created']);
+  await statusOf(shared);
+  expect(shared.pendingTxps).toMatchObject([
+    { id: pendingTxps[0].id, actions: [{ type: 'accept' }] },
+  ]);
+});
+
+it('tells of a proposal that was signed already that it is no second one', async () => {
+  const shared = await fundShared();
+  const page = open(shared, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  const fault = { status: 503, afterWork: true };
+  await services.fail({ path: 'pushSignatures', ...fault }, { path: 'getTx', ...fault });
+  await page.approve();
+  await services.fail();
+  await page.approve();
+  expect(told.slice(1)).toEqual(['Proposal created']);
+  const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+  expect(openModal.mock.lastCall![1]).toMatchObject({
+    finishComment: 'It had got through before, so nothing was paid a second time.',
+  });
+  expect((await statusOf(shared)).pendingTxps).toHaveLength(1);
+});
+
+it('proposes the same once more after the velkers have rejected it', async () => {
+  const other = await TestDevice.start(new Payer());
+  const shared = await fundShared(other);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  await payIntoSilence(open(shared, params));
+  const [bobs] = other.get(ProfileProvider).getWallets();
+  const wallets = other.get(WalletProvider);
+  const [txp] = (await wallets.fetchStatus(bobs, { force: true })).pendingTxps;
+  await wallets.publishAndSign(bobs, txp);
+  other.stop();
+  await device.get(WalletProvider).reject(shared, txp);
+
+  const again = open(shared, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual(['Proposal created']);
 });
 
 it('publishes what this device has no key for', async () => {
@@ -339,11 +544,24 @@ it('keeps no fee of a wallet after a failure', async () => {
   expect(await holdings(wallet)).toBe(4_000_000n);
 });
 
+it('tries again when the fee is tapped after a failure, also where there is none to choose', async () => {
+  const wallet = await fund('bch', 4_000_000);
+  await services.fail({ path: 'createTxProposal', status: 503, times: 1 });
+  const page = open(wallet, { toAddress: await newAddress('bch'), amount: 100_000 });
+  await vi.waitFor(() =>
+    expect(told).toEqual(['The service has a problem at the moment. Please try again later.']),
+  );
+  await page['chooseFeeLevel']();
+  expect(page.canApprove()).toBe(true);
+});
+
 it('tries again when the fee is chosen once more after a failure', async () => {
   const wallet = await fund('btc', 4_000_000);
   await services.fail({ path: 'createTxProposal', status: 503, times: 1 });
   const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
-  await vi.waitFor(() => expect(told).toEqual(['The wallet service answered 503']));
+  await vi.waitFor(() =>
+    expect(told).toEqual(['The service has a problem at the moment. Please try again later.']),
+  );
   const closed = Promise.resolve({ data: { newFeeLevel: 'normal', customFeePerKB: null } });
   vi.spyOn(device.get(OverlayProvider), 'openModal').mockReturnValueOnce({ closed } as never);
   await page['chooseFeeLevel']();
@@ -352,7 +570,12 @@ it('tries again when the fee is chosen once more after a failure', async () => {
 
 it.each([
   ['that the balance can not cover', 'custom', '100000000', 'Insufficient funds for fee'],
-  ['while the service is down', 'urgent', null, 'The wallet service answered 503'],
+  [
+    'while the service is down',
+    'urgent',
+    null,
+    'The service has a problem at the moment. Please try again later.',
+  ],
 ])('tells of a fee %s, and keeps the one before', async (_, newFeeLevel, customFeePerKB, text) => {
   const wallet = await fund('btc', 4_000_000);
   const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });

@@ -1,23 +1,23 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
 import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTextarea,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
-import { chevronDown, chevronUp, warning } from 'ionicons/icons';
-import type { CoinCode, NetworkName, PayProDetails } from 'wallet-client';
-import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
+  Component,
+  DestroyRef,
+  OnDestroy,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { IonButton, IonIcon, IonItem, IonLabel, IonList, IonTextarea } from '@ionic/angular';
+import { warning } from 'ionicons/icons';
+import type { CoinCode, NetworkName, PayProDetails, Txp } from 'wallet-client';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { env } from '../../../environments/environment';
-import { decimalText, movePoint } from '../../../models/decimals';
+import { coinText } from '../../../models/amounts';
+import { movePoint } from '../../../models/decimals';
 import { withSignalFields } from '../../../models/signal-fields';
 import { MEMO_LIMIT } from '../../../models/text-limits';
 import { translatable } from '../../../models/translatable';
@@ -27,13 +27,36 @@ import { SatToUnitPipe } from '../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressProvider } from '../../../providers/address/address.provider';
 import { AppProvider } from '../../../providers/app/app.provider';
+import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../../providers/config/config.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
+import { Logger } from '../../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
+import { type PaymentEnd, Payments } from '../../../providers/payments/payments.provider';
+import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
+import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import { recipientsOf } from '../../../providers/wallet/proposals';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../page-frame';
+import { ExpiryCountdown } from '../../payment/expiry-countdown';
+import { PayerChoice } from '../../payment/payer-choice';
+import { PayerLine } from '../../payment/payer-line.component';
+import { type MadePayment, PaymentFinish } from '../../payment/payment-finish';
+import { PaymentScreen } from '../../payment/payment-screen';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
+import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import type { MultiRecipientItem, RecipientType } from '../payment';
 import { SHORTAGES } from '../shortages';
-import { PaymentApproval } from './payment-approval';
-import type { PaymentRecord } from './payment-record';
+import { FeeChoice } from './fee-choice';
+import type { DryRun, PaymentRecord } from './payment-record';
 import { PaymentRecipient } from './payment-recipient.component';
+
+/** A payment that is worth more USD is confirmed once more, unless a password protects the key. */
+const CONFIRM_LIMIT_USD = 20;
 
 const BUTTON_TEXTS = translatable({
   phone: { pay: 'Slide to pay', accept: 'Slide to accept', send: 'Slide to send' },
@@ -45,27 +68,24 @@ const BUTTON_TEXTS = translatable({
   selector: 'page-confirm',
   imports: [
     ApprovalFooter,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonTextarea,
-    IonTitle,
-    IonToolbar,
+    NothingLearns,
+    PAGE_FRAME,
+    PayerLine,
     PaymentRecipient,
     SatToFiatPipe,
     SatToUnitPipe,
+    ShortAddress,
     TranslatePipe,
-    WalletCoin,
   ],
   templateUrl: './confirm.page.html',
 })
-export class ConfirmPage extends PaymentApproval {
+export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   /** Base units. */
   readonly amount = input<number | string>();
   readonly toAddress = input<string>();
@@ -88,10 +108,20 @@ export class ConfirmPage extends PaymentApproval {
   readonly totalAmount = input<number>();
   readonly recipients = input<MultiRecipientItem[]>();
 
+  /** Absent until the page is shown, and for an address that can't be paid. */
+  readonly tx = signal<PaymentRecord | undefined>(undefined);
+  protected readonly payer = new PayerChoice((wallet) => this.onWalletSelect(wallet));
+  // Who pays is chosen on the page, also within a wallet.
+  protected override readonly ownWallet = this.payer.wallet;
+  protected override readonly allWallets = this.payer.wallets;
+  /** What the payment costs from the chosen wallet. Without it nothing can be approved. */
+  readonly dryRun = computed(() => this.wallet && this.tx()?.txp[this.wallet.id]);
+  readonly canApprove = computed(() => !!this.dryRun() && !this.paymentExpired());
+
   /** In coins: "1,234.50". */
   readonly amountStr = computed(() => {
     const { amount, coin } = this.tx()!;
-    return decimalText(Number(amount) / this.config.getCoinOpts()[coin].unitToSatoshi, 2, 8);
+    return coinText(amount, coin);
   });
   readonly buttonText = computed(() => {
     if (!this.wallet) return '';
@@ -110,19 +140,48 @@ export class ConfirmPage extends PaymentApproval {
     return wallet?.balanceHidden ? undefined : wallet?.cachedStatus?.totalBalanceStr;
   });
 
-  protected readonly icons = { chevronDown, chevronUp, warning };
+  protected readonly icons = { warning };
   protected readonly memoLimit = MEMO_LIMIT;
   /** A contact is shown by the address, not by the name. */
   readonly showAddress = signal(false);
   /** Lists the recipients, if there are several. */
   readonly showMultiplesOutputs = signal(false);
 
+  protected readonly fees = new FeeChoice();
+  readonly merchantFeeLabel = this.fees.merchantFeeLabel;
+  protected readonly countDown = new ExpiryCountdown(() => this.wallet);
+  readonly paymentExpired = this.countDown.expired;
+  readonly remainingTimeStr = this.countDown.remaining;
+  private readonly footer = viewChild(ApprovalFooter);
+  private readonly screen = new PaymentScreen(this.footer);
+  readonly hideSlideButton = this.screen.hideSlideButton;
+
   private readonly address = inject(AddressProvider);
   private readonly app = inject(AppProvider);
+  private readonly config = inject(ConfigProvider);
   private readonly externalLink = inject(ExternalLinkProvider);
+  private readonly finish = inject(PaymentFinish);
+  private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly payments = inject(Payments);
+  private readonly page = inject(DestroyRef);
+  private readonly popup = inject(PopupProvider);
+  private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+  private readonly walletProvider = inject(WalletProvider);
 
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
+  override ngOnInit(): void {
+    // They are found when the page is shown.
+    this.wallets = [];
+  }
+
+  ionViewWillEnter(): void {
+    this.screen.enter();
     this.showAddress.set(false);
     const tx = this.tx();
     if (tx && this.wallet) {
@@ -130,8 +189,8 @@ export class ConfirmPage extends PaymentApproval {
       void this.setWallet(tx, this.wallet);
       return;
     }
-    this.usingCustomFee.set(false);
-    this.usingMerchantFee.set(!!Number(this.requiredFeeRate()));
+    this.fees.usingCustomFee.set(false);
+    this.fees.usingMerchantFee.set(!!Number(this.requiredFeeRate()));
     try {
       this.tx.set(this.readParams());
     } catch (error) {
@@ -142,6 +201,15 @@ export class ConfirmPage extends PaymentApproval {
     this.setWalletSelector(this.tx()!);
     this.afterWalletSelectorSet();
     void this.findPaidWallet(this.tx()!);
+  }
+
+  ionViewWillLeave(): void {
+    this.screen.leave();
+  }
+
+  ngOnDestroy(): void {
+    this.countDown.stop();
+    this.fees.stop();
   }
 
   // What is to be paid
@@ -185,7 +253,7 @@ export class ConfirmPage extends PaymentApproval {
         txp: {},
       },
     );
-    this.useDefaultLevel(tx);
+    this.fees.useDefaultLevel(tx);
     return tx;
   }
 
@@ -194,9 +262,13 @@ export class ConfirmPage extends PaymentApproval {
     const coin = this.coin();
     if (coin === 'eth') {
       // Its addresses are the same on all networks. Who pays within a wallet means that one's.
-      const wallet = this.getParentWallet();
-      const parentNetwork = wallet?.coin === 'eth' ? wallet.network : 'livenet';
-      return this.network() ?? this.paypro()?.network ?? parentNetwork;
+      const parent = this.getParentWallet();
+      const [payer] = [
+        ...(parent?.coin === 'eth' ? [parent] : []),
+        ...this.profileProvider.getWallets({ coin, network: 'livenet' }),
+        ...this.profileProvider.getWallets({ coin }),
+      ];
+      return this.network() ?? this.paypro()?.network ?? payer?.network ?? 'livenet';
     }
     const libraries = {
       btc: this.twc.getTavrin(),
@@ -249,9 +321,13 @@ export class ConfirmPage extends PaymentApproval {
     else if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
   }
 
-  override onWalletSelect(wallet: Wallet): void {
+  showWallets(): void {
+    this.payer.open(this.translate.instant('Send from'));
+  }
+
+  onWalletSelect(wallet: Wallet): void {
     const tx = this.tx()!;
-    if (!this.usingCustomFee()) this.useDefaultLevel(tx);
+    if (!this.fees.usingCustomFee()) this.fees.useDefaultLevel(tx);
     void this.setWallet(tx, wallet);
   }
 
@@ -262,6 +338,7 @@ export class ConfirmPage extends PaymentApproval {
     try {
       await this.updateTx(tx, wallet);
     } catch (error) {
+      if (await this.takeUpEarlier(tx, wallet)) return;
       const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE } = this.twc.getErrors();
       if (error instanceof INSUFFICIENT_FUNDS) {
         await this.tellInsufficientFunds(tx, wallet);
@@ -269,18 +346,23 @@ export class ConfirmPage extends PaymentApproval {
         error instanceof INSUFFICIENT_FUNDS_FOR_FEE &&
         (await this.stack.isAbove('AmountPage'))
       ) {
-        // Who types all there is means to send it.
+        // Someone who types the whole balance means to send it all.
         this.showInsufficientFundsInfoSheet(tx, wallet);
       } else {
-        this.showErrorInfoSheet(error);
+        void this.showErrorInfoSheet(error);
       }
     }
   }
 
-  private useDefaultLevel(tx: PaymentRecord): void {
-    if (this.usingMerchantFee()) return;
-    tx.feeLevel = tx.coin === 'bch' ? 'normal' : this.feeProvider.getCurrentFeeLevel();
-    tx.feeLevelName = this.feeProvider.getFeeOpts()[tx.feeLevel];
+  /** The funds may be locked by an earlier try to pay the same, which can be approved in its place. */
+  private async takeUpEarlier(tx: PaymentRecord, wallet: Wallet): Promise<boolean> {
+    const earlier = await this.payments
+      .findWaiting(purposeOf(tx, wallet), wallet)
+      .catch(() => undefined);
+    if (!earlier) return false;
+    if (tx.sendMax) tx.amount = earlier.exact.proposal.outputs[0].amount;
+    this.fees.showDryRun(tx, earlier, '');
+    return true;
   }
 
   private async setAddress(wallet: Wallet): Promise<void> {
@@ -315,10 +397,129 @@ export class ConfirmPage extends PaymentApproval {
     }
   }
 
-  /** Goes back no further than to the list of recipients, which took some typing. */
-  protected override async leave(): Promise<void> {
+  // What it costs
+
+  updateTx(
+    tx: PaymentRecord,
+    wallet: Wallet | undefined,
+    opts?: { clearCache?: boolean },
+  ): Promise<void> {
+    return this.fees.updateTx(tx, wallet, opts);
+  }
+
+  protected async chooseFeeLevel(): Promise<void> {
+    const tx = this.tx()!;
+    const { wallet } = this;
+    if (!this.fees.isFixed(tx)) {
+      await this.fees.choose(tx, wallet).catch((error) => this.showErrorInfoSheet(error));
+    } else if (wallet && !this.dryRun()) {
+      // There is nothing to choose, but the last try has failed.
+      await this.setWallet(tx, wallet);
+    }
+  }
+
+  // The payment
+
+  /** Makes the payment that is shown. */
+  async approve(): Promise<void> {
+    const tx = this.tx();
+    const { wallet } = this;
+    const shown = this.dryRun();
+    if (!tx || !wallet || !shown) return;
+    await this.screen.approve(async () => {
+      this.hideSlideButton.set(true);
+      const payment = await this.pay(tx, wallet, shown);
+      if (payment.end === 'made') await this.openFinishModal(wallet, payment);
+      else await this.showErrorInfoSheet(payment.reason);
+      return payment.end === 'made';
+    });
+  }
+
+  private pay(tx: PaymentRecord, wallet: Wallet, shown: DryRun): Promise<PaymentEnd> {
+    this.onGoingProcess.set('creatingTx');
+    return this.payments.make({
+      wallet,
+      purpose: purposeOf(tx, wallet),
+      create: async () => {
+        this.refuseIfExpired();
+        const txp = await this.createTx(tx, wallet);
+        this.refuseHigherFee(tx, txp, shown);
+        if (!(await this.confirmTx(tx, txp, wallet))) throw new Error('PAYMENT_CANCELLED');
+        this.refuseIfExpired();
+        return txp;
+      },
+      fits: (earlier) =>
+        recipientsOf(earlier) === recipientsOf(shown) &&
+        earlier.fee <= shown.fee &&
+        (earlier.message ?? '') === (tx.description ?? ''),
+    });
+  }
+
+  private async createTx(tx: PaymentRecord, wallet: Wallet): Promise<Txp> {
+    try {
+      return await this.fees.getTxp(tx, wallet, false);
+    } catch (error) {
+      // The next try is held against what it costs now.
+      const { FEE_RISEN } = this.twc.getErrors();
+      if (error instanceof FEE_RISEN) await this.updateTx(tx, wallet, { clearCache: true });
+      throw error;
+    }
+  }
+
+  private refuseIfExpired(): void {
+    // Its timer may have stood still while the phone slept.
+    this.countDown.setExpirationTime();
+    if (!this.paymentExpired()) return;
+    throw new Error(this.translate.instant('This bitcoin payment request has expired.'));
+  }
+
+  /** Rates and funds change while people think. */
+  private refuseHigherFee(tx: PaymentRecord, txp: Txp, shown: DryRun): void {
+    if (txp.fee <= shown.fee) return;
+    this.fees.showDryRun(tx, txp, shown.terms);
+    throw new Error(
+      this.translate.instant('The miner fee has risen. Please check the payment and try again.'),
+    );
+  }
+
+  /** Asks once more, if much is at stake and nothing else will be asked. */
+  private async confirmTx(tx: PaymentRecord, txp: Txp, wallet: Wallet): Promise<boolean> {
+    if (wallet.isPrivKeyEncrypted) return true;
+    const { coin, name } = wallet;
+    const value = await this.txFormat.formatToUSD(coin, txp.amount);
+    if (value && Number(value) <= CONFIRM_LIMIT_USD) return true;
+
+    const message = this.replaceParameters.replace(
+      this.translate.instant('Sending {{amount}} {{unit}} from your {{name}} wallet'),
+      {
+        amount: coinText(tx.amount, coin, 8)!,
+        unit: coin.toUpperCase(),
+        name,
+      },
+    );
+    return this.popup.showConfirm(
+      null,
+      message,
+      this.translate.instant('Confirm'),
+      this.translate.instant('Cancel'),
+      this.page,
+    );
+  }
+
+  protected openFinishModal(wallet: Wallet, payment: MadePayment): Promise<void> {
+    return this.finish.open(this, wallet, payment);
+  }
+
+  /** @param exit leaves the page as well. */
+  async showErrorInfoSheet(error: unknown, title?: string, exit = false): Promise<void> {
+    await this.screen.tell(error, title);
+    if (exit) await this.leave();
+  }
+
+  /** Leaves the payment. A list of recipients stays open, as it took some typing. */
+  private async leave(): Promise<void> {
     if (this.fromMultiSend()) await this.stack.pop();
-    else await super.leave();
+    else await this.screen.goBack(this);
   }
 
   // Too little to pay with
@@ -335,13 +536,15 @@ export class ConfirmPage extends PaymentApproval {
 
   private tellShortage(shortage: keyof typeof SHORTAGES): void {
     const { title, msg } = SHORTAGES[shortage];
-    this.showErrorInfoSheet(this.translate.instant(msg), this.translate.instant(title), true);
+    void this.showErrorInfoSheet(this.translate.instant(msg), this.translate.instant(title), true);
   }
 
   /** Whether the payment fails only because some funds are not confirmed yet. */
   private showUseUnconfirmedMsg(tx: PaymentRecord, { cachedStatus }: Wallet): boolean {
     const total = cachedStatus?.balance?.totalAmount ?? 0;
-    return !tx.spendUnconfirmed && total >= Number(tx.amount) + tx.feeRate!;
+    // The network lets nobody spend unconfirmed ether.
+    const isConfirmedOnly = !tx.spendUnconfirmed || tx.coin === 'eth';
+    return isConfirmedOnly && total >= Number(tx.amount) + tx.feeRate!;
   }
 
   private showInsufficientFundsInfoSheet(tx: PaymentRecord, wallet: Wallet): void {
@@ -358,4 +561,14 @@ export class ConfirmPage extends PaymentApproval {
     });
     void sheet.present();
   }
+}
+
+/** Two tries to pay the same people the same are one payment, whichever wallet it comes from. */
+function purposeOf(tx: PaymentRecord, { id }: Wallet): string {
+  const { coin, network, recipients, payProUrl, sendMax, amount } = tx;
+  if (payProUrl) return payProUrl;
+  const paid = (recipients ?? [{ ...tx, amount: sendMax ? `all of ${id}` : amount }]).map(
+    ({ toAddress, amount }) => `${amount} to ${toAddress}`,
+  );
+  return [coin, network, ...paid].join(' ');
 }

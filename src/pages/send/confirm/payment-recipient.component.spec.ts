@@ -19,10 +19,9 @@ describe('the recipient of a payment', () => {
   const copy = vi.fn();
 
   function show(tx: object, showAddress = false, showMultiplesOutputs = false) {
-    for (const method of ['debug', 'error', 'info'] as const)
-      vi.spyOn(console, method).mockReturnValue();
+    vi.spyOn(console, 'error').mockReturnValue();
     copy.mockReset();
-    TestBed.inject(ClipboardProvider).copy = copy;
+    TestBed.inject(ClipboardProvider).write = copy;
     TestBed.inject(ActionSheetProvider).createInfoSheet = () => new Sheet(new Promise(() => {}));
     const fixture = TestBed.createComponent(PaymentRecipient);
     const inputs = { tx: { ...PAYMENT, ...tx } as unknown as PaymentRecord, balance: '2 BCH' };

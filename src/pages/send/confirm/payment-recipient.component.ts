@@ -2,6 +2,7 @@ import { Component, input, model } from '@angular/core';
 import { IonIcon, IonItem, IonLabel } from '@ionic/angular';
 import { chevronDown, chevronUp, lockClosed, lockOpen } from 'ionicons/icons';
 import { GravatarPage } from '../../../components/gravatar/gravatar';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
 import { CopyToClipboard } from '../../../directives/copy-to-clipboard/copy-to-clipboard';
 import { LongPress } from '../../../directives/long-press/long-press';
 import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
@@ -18,6 +19,7 @@ import type { PaymentRecord } from './payment-record';
     IonItem,
     IonLabel,
     LongPress,
+    ShortAddress,
     TranslatePipe,
     WalletCoin,
   ],

@@ -15,20 +15,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-it.each([
-  ['btc', ADDRESS, 'payable'],
-  ['btc', `bitcoin:${ADDRESS}?amount=1`, 'payable'],
-  ['btc', `norvane:${ADDRESS}`, 'invalid'],
-  ['btc', 'bitcoin:?r=https%3A%2F%2Fexample.org', 'invalid'],
-  ['btc', 'mipcBbFg9gMiCh81Kj8tqqdgoZub1ZJRfn', 'default-error'],
-  ['nvx', ADDRESS, 'payable'],
-  ['nvx', `bitcoin:${ADDRESS}`, 'default-error'],
-  ['bch', 'qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a', 'payable'],
-  ['bch', `bitcoincash:${ADDRESS}`, 'legacy-address-info'],
-  ['eth', '0x32ed5be73f5c395621287f5cbe1da96caf3c5dec', 'invalid'],
-])('tells a %s wallet of a scanned %s: %s', async (coin, value, answer) => {
-  for (const method of ['debug', 'info', 'log', 'warn'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+/** The page of a wallet, which has scanned a text. */
+async function scan(coin: string, value: string) {
   vi.stubGlobal('fetch', new RateSources().fetch);
   const sheets: string[] = [];
   const createInfoSheet = (type: string) => ({
@@ -51,8 +39,34 @@ it.each([
   fixture.componentInstance.ionViewWillEnter();
   TestBed.inject(EventsProvider).publish('Local/AddressScan', { value });
   await fixture.whenStable();
+  return { fixture, sheets, element: fixture.nativeElement as Element };
+}
 
-  const has = (selector: string) => !!(fixture.nativeElement as Element).querySelector(selector);
+it.each([
+  ['btc', ADDRESS, 'payable'],
+  ['btc', `bitcoin:${ADDRESS}?amount=1`, 'payable'],
+  ['btc', `norvane:${ADDRESS}`, 'default-error'],
+  ['btc', 'bitcoin:?r=https%3A%2F%2Fexample.org', 'invalid'],
+  ['btc', 'mipcBbFg9gMiCh81Kj8tqqdgoZub1ZJRfn', 'default-error'],
+  ['nvx', ADDRESS, 'payable'],
+  ['nvx', `norvane:${ADDRESS}`, 'payable'],
+  ['nvx', `bitcoin:${ADDRESS}`, 'default-error'],
+  ['bch', 'qpm2qsznhks23z7629mms6s4cwef74vcwvy22gdx6a', 'payable'],
+  ['bch', `bitcoincash:${ADDRESS}`, 'legacy-address-info'],
+  ['eth', '0x32ed5be73f5c395621287f5cbe1da96caf3c5dec', 'invalid'],
+])('tells a %s wallet of a scanned %s: %s', async (coin, value, answer) => {
+  const { element, sheets } = await scan(coin, value);
+  const has = (selector: string) => !!element.querySelector(selector);
   const found = has('.choice') ? 'payable' : has('.invalid') && 'invalid';
   expect(sheets[0] ?? found).toBe(answer);
+});
+
+it.each([
+  ['btc', `bitcoin:${ADDRESS}?amount=1.5`],
+  ['nvx', `norvane:${ADDRESS}?amount=1.5`],
+])('takes the amount of a %s link', async (coin, link) => {
+  const { fixture, element } = await scan(coin, link);
+  element.querySelector<HTMLElement>('.choice ion-button')!.click();
+  await fixture.whenStable();
+  expect(element.textContent).toContain(`1.50 ${coin.toUpperCase()}`);
 });

@@ -1,48 +1,41 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonCard,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonInput,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonCard, IonIcon, IonInput, IonItem, IonLabel, IonList } from '@ionic/angular';
 import { backspaceOutline, close, peopleOutline, scanOutline, timeOutline } from 'ionicons/icons';
 import { GravatarPage } from '../../../components/gravatar/gravatar';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
-import { decimalText } from '../../../models/decimals';
+import { coinText } from '../../../models/amounts';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressProvider } from '../../../providers/address/address.provider';
-import { ConfigProvider } from '../../../providers/config/config.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import {
   IncomingDataProvider,
   IncomingDataType,
 } from '../../../providers/incoming-data/incoming-data.provider';
-import { sanitizeUri } from '../../../providers/incoming-data/link-parameters';
+import { TextRecognition } from '../../../providers/incoming-data/text-recognition';
 import { Logger } from '../../../providers/logger/logger';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
-import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { WalletTabsProvider } from '../../../providers/wallet-tabs/wallet-tabs.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import type { MultiRecipientItem, TypedPayment } from '../payment';
 import { RecipientCheck } from '../recipient-check';
 
+/** Links that tell an amount as well. */
+const COIN_OF_URI: Partial<Record<IncomingDataType, 'btc' | 'bch' | 'nvx'>> = {
+  BitcoinUri: 'btc',
+  BitcoinCashUri: 'bch',
+  NorvaneUri: 'nvx',
+};
+
 /** Texts that name a recipient. */
-const validDataTypeMap: (IncomingDataType | undefined)[] = [
+const validDataTypeMap: (string | undefined)[] = [
   'BitcoinAddress',
   'BitcoinCashAddress',
-  'BitcoinUri',
-  'BitcoinCashUri',
+  ...Object.keys(COIN_OF_URI),
 ];
 
 /** Collects several recipients, each with an amount, who are then paid at once. */
@@ -50,19 +43,16 @@ const validDataTypeMap: (IncomingDataType | undefined)[] = [
   selector: 'page-multi-send',
   imports: [
     GravatarPage,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCard,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
     IonItem,
     IonLabel,
     IonList,
-    IonTitle,
-    IonToolbar,
+    NothingLearns,
+    PAGE_FRAME,
+    ShortAddress,
     TranslatePipe,
     WalletCoin,
   ],
@@ -79,14 +69,13 @@ export class MultiSendPage extends WalletTabsChild {
   );
 
   private readonly addresses = inject(AddressProvider);
-  private readonly coinOpts = inject(ConfigProvider).getCoinOpts();
   private readonly events = inject(EventsProvider);
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly overlays = inject(OverlayProvider);
   private readonly recipientCheck = inject(RecipientCheck);
   private readonly stack = inject(PageStack);
   private readonly tabsProvider = inject(WalletTabsProvider);
-  private readonly twc = inject(TwcProvider);
+  private readonly texts = inject(TextRecognition);
   private readonly txFormat = inject(TxFormatProvider);
 
   constructor() {
@@ -110,7 +99,7 @@ export class MultiSendPage extends WalletTabsChild {
     if (!text) return;
     const type = this.incomingData.parseData(text)?.type;
     const isAddress = validDataTypeMap.includes(type);
-    const isPayable = isAddress && this.checkCoinAndNetwork(text, type);
+    const isPayable = isAddress && this.recipientCheck.canPay(this.wallet!, text);
     this.invalidAddress.set(!isPayable);
     if (!isAddress || isPayable) return;
     await this.recipientCheck.explainRefusal(this.wallet!, text);
@@ -121,9 +110,9 @@ export class MultiSendPage extends WalletTabsChild {
   protected async newRecipient(): Promise<void> {
     const text = this.search().trim();
     const type = this.incomingData.parseData(text)?.type;
-    if (type === 'BitcoinUri' || type === 'BitcoinCashUri') {
-      const { URI } = type === 'BitcoinUri' ? this.twc.getTavrin() : this.twc.getTavrinCash();
-      const { amount } = new URI(sanitizeUri(text));
+    const coin = type && COIN_OF_URI[type];
+    if (coin) {
+      const { amount } = this.texts.readPaymentUri(text, coin);
       const toAddress = this.addresses.extractAddress(text);
       this.addRecipient({ toAddress, recipientType: 'address' }, amount);
     } else {
@@ -176,12 +165,6 @@ export class MultiSendPage extends WalletTabsChild {
     });
   }
 
-  private checkCoinAndNetwork(text: string, type?: IncomingDataType): boolean {
-    // Its address could be one of Norvane, but whoever made the link expects bitcoins.
-    const isForeignLink = type === 'BitcoinUri' && this.wallet!.coin === 'nvx';
-    return !isForeignLink && this.recipientCheck.checkCoinAndNetwork(this.wallet!, text);
-  }
-
   private addRecipient(recipient: MultiRecipientItem, amount?: number): void {
     const added = amount ? this.withAmount(recipient, amount) : recipient;
     this.multiRecipients.update((recipients) => [...recipients, added]);
@@ -193,7 +176,7 @@ export class MultiSendPage extends WalletTabsChild {
     return {
       ...recipient,
       amount,
-      amountToShow: decimalText(amount / this.coinOpts[coin].unitToSatoshi, 2, 6),
+      amountToShow: coinText(amount, coin, 2, 6),
       altAmountStr: this.txFormat.formatAlternativeStr(coin, amount) ?? undefined,
     };
   }

@@ -10,6 +10,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { close } from 'ionicons/icons';
+import { SearchName } from '../../../directives/search-name/search-name';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { Overlay } from '../../../providers/overlay/overlay';
@@ -30,6 +31,7 @@ import { TransferToPage } from '../transfer-to/transfer-to.page';
     IonSearchbar,
     IonTitle,
     IonToolbar,
+    SearchName,
     TransferToPage,
     TranslatePipe,
   ],

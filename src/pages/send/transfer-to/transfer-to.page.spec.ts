@@ -26,10 +26,10 @@ function create(book: AddressBook, wallets: Wallet[] = []) {
     ],
   });
   const addresses = TestBed.inject(AddressProvider);
-  vi.spyOn(addresses, 'getCoinAndNetwork').mockImplementation((text) => {
-    const [coin, address] = text.split(':');
-    if (!address) throw new Error('no address');
-    return { coin: coin === 'bitcoin' ? 'btc' : 'eth', network: 'livenet' };
+  vi.spyOn(addresses, 'getCoinsAndNetworks').mockImplementation((text) => {
+    const coins = { bitcoin: ['btc'], eth: ['eth'], both: ['btc', 'nvx'] } as const;
+    const fits = coins[text.split(':')[0] as keyof typeof coins] ?? [];
+    return fits.map((coin) => ({ coin, network: 'livenet' }));
   });
   const fixture = TestBed.createComponent(TransferToPage);
   fixture.componentRef.setInput('wallet', wallet('Savings'));
@@ -50,7 +50,7 @@ it('lists contacts of the coin by name, ten at a time, and past one that cannot 
   const names = Array.from({ length: 25 }, (_, i) => `Contact ${String(i).padStart(2, '0')}`);
   const book: Record<string, AddressBook[string]> = { broken: 'Broken', 'eth:0x1': 'Eve' };
   for (const name of names.toReversed()) {
-    const address = `bitcoin:${ADDRESS}${name}`;
+    const address = `${name.endsWith('3') ? 'both' : 'bitcoin'}:${ADDRESS}${name}`;
     book[address] = { name, address };
   }
   const { list, search } = create(book);

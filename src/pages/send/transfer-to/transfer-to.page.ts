@@ -19,6 +19,7 @@ import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import type { TypedPayment } from '../payment';
 
 /** Someone who can be paid without an address being typed. */
 interface Recipient extends CoinAndNetwork {
@@ -45,7 +46,7 @@ const WALLETS_TITLES: Record<CoinCode, string> = {
   bch: translatable('Transfer to Bitcoin Cash Wallet'),
 };
 
-/** Their wallets are greyed out as long as they lack a backup or members. */
+/** Coins whose wallets are greyed out as long as they lack a backup or velkers. */
 const GREYED: CoinCode[] = ['btc', 'eth'];
 
 /** Lists whom a wallet can pay without an address: other wallets of the user's, and contacts. */
@@ -105,7 +106,7 @@ export class TransferToPage {
   private readonly walletsList = computed(() =>
     this.profile
       .getWallets({ coin: this.wallet().coin, network: this.wallet().network })
-      // Nobody could tell one of the same name from the one that pays.
+      // Another wallet of the same name could not be told from the one that pays.
       .filter(({ name }) => name !== this.wallet().name)
       .map((wallet) => this.flattenWallet(wallet)),
   );
@@ -125,7 +126,7 @@ export class TransferToPage {
       (this.filteredContactsList().length > 0 || this.filteredWallets().length > 0),
   );
 
-  /** Until the next page stands over this one, which a second tap must not open again. */
+  /** True until the next page stands over this one: a second tap must not open it again. */
   private isOpening = false;
 
   constructor() {
@@ -138,14 +139,14 @@ export class TransferToPage {
     this.currentContactsPage.update((page) => page + 1);
   }
 
-  /** Asks for the amount. */
+  /** Leads to the page that asks for the amount. */
   protected async close(recipient: Recipient): Promise<void> {
     if (this.isOpening) return;
     this.isOpening = true;
     try {
       const toAddress = await recipient.getAddress();
       this.logger.debug(`Got address: ${toAddress} | ${recipient.name}`);
-      // Whoever pays someone else by now would take the amount asked for as that one's.
+      // The user may be paying someone else by now, and would type the amount for them.
       if (!this.isShown()) return;
       if (toAddress) await this.openAmount(recipient, toAddress);
       else await this.popup.showAlert('Error - no address');
@@ -173,7 +174,12 @@ export class TransferToPage {
       await this.stack!.push('AmountPage', params);
       return;
     }
-    const { data } = await this.overlays.openModal('AmountPage', params).closed;
+    const modal = this.overlays.openModal('AmountPage', params);
+    // This list closes as the amount page does, or it would be seen once more.
+    const leaving = modal.opened.then(
+      (overlay) => overlay?.onWillDismiss<TypedPayment>() ?? modal.closed,
+    );
+    const { data } = await Promise.race([leaving, modal.closed]);
     if (!data) return;
     this.events.publish('addRecipient', data);
     await this.overlay!.dismiss();
@@ -183,7 +189,7 @@ export class TransferToPage {
     try {
       const book = await this.addressBook.list();
       const contacts = Object.entries(book).flatMap(([address, contact]) =>
-        this.toRecipient(address, contact),
+        this.toRecipients(address, contact),
       );
       this.contacts.set(contacts.sort((a, b) => (a.name < b.name ? -1 : Number(a.name > b.name))));
     } catch (error) {
@@ -191,17 +197,13 @@ export class TransferToPage {
     }
   }
 
-  /** Nothing for an address of no known coin, as a backup may hold. */
-  private toRecipient(address: string, contact: Contact | string): Recipient[] {
-    try {
-      const found = this.addresses.getCoinAndNetwork(address);
-      const { name, email } = typeof contact === 'string' ? { name: contact } : contact;
-      const getAddress = () => Promise.resolve(address);
-      return found ? [{ ...found, recipientType: 'contact', name, email, getAddress }] : [];
-    } catch (error) {
-      this.logger.debug(error);
-      return [];
-    }
+  /** One for each coin that fits. None for an address of no known coin, as a backup may hold. */
+  private toRecipients(address: string, contact: Contact | string): Recipient[] {
+    const { name, email } = typeof contact === 'string' ? { name: contact } : contact;
+    const getAddress = () => Promise.resolve(address);
+    return this.addresses
+      .getCoinsAndNetworks(address)
+      .map((fit) => ({ ...fit, recipientType: 'contact', name, email, getAddress }));
   }
 
   private flattenWallet(wallet: Wallet): WalletRecipient {

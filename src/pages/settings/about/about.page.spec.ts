@@ -4,10 +4,6 @@ import { AppProvider } from '../../../providers/app/app.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { AboutPage } from './about.page';
 
-beforeEach(() => {
-  for (const method of ['debug', 'info'] as const) vi.spyOn(console, method).mockReturnValue();
-});
-
 it('switches hidden features at every fifth tap', async () => {
   const popToRoot = vi.fn();
   const info = { nameCase: 'Fernwick', version: '7.1.63', commitHash: 'd63a60a' };

@@ -1,17 +1,5 @@
 import { Component, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonNote,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList, IonListHeader, IonNote } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -21,26 +9,14 @@ import { Logger } from '../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 const TAPS_TO_SWITCH = 5;
 
 /** Tells which release is running, and leads to its source, its terms and its log. */
 @Component({
   selector: 'page-about',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonListHeader,
-    IonNote,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonItem, IonLabel, IonList, IonListHeader, IonNote, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>

@@ -1,40 +1,28 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonSearchbar,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonItem, IonLabel, IonList, IonSearchbar } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { ShortAddress } from '../../../components/short-address/short-address.component';
+import { SearchName } from '../../../directives/search-name/search-name';
 import { OrderByPipe } from '../../../pipes/order-by.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressBookProvider } from '../../../providers/address-book/address-book.provider';
 import { CONTACT_PHOTO, type Contact } from '../../../providers/address-book/contacts';
 import { Logger } from '../../../providers/logger/logger';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** All contacts. */
 @Component({
   selector: 'page-addressbook',
   imports: [
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonSearchbar,
-    IonTitle,
-    IonToolbar,
     OrderByPipe,
+    PAGE_FRAME,
+    SearchName,
+    ShortAddress,
     TranslatePipe,
   ],
   templateUrl: './addressbook.page.html',

@@ -1,41 +1,18 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToggle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList, IonToggle } from '@ionic/angular';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { walletsWithPhrase } from './wallet-recover-page/legacy-wallets';
 
 /** Lets wallets spend unconfirmed funds, and leads to the recovery phrases of old ones. */
 @Component({
   selector: 'page-advanced',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToggle,
-    IonToolbar,
-    LabelTip,
-    TranslatePipe,
-  ],
+  imports: [IonItem, IonLabel, IonList, IonToggle, LabelTip, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>

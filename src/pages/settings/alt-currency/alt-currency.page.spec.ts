@@ -1,7 +1,10 @@
 import { TestBed } from '@angular/core/testing';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import type { Wallet } from '../../../models/wallet';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { LocalServices } from '../../../testing/local-services';
 import { AltCurrencyPage } from './alt-currency.page';
 
@@ -12,8 +15,7 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  for (const method of ['debug', 'info', 'error'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   TestBed.configureTestingModule({
     providers: [{ provide: PageStack, useValue: { pop: vi.fn() } }],
   });
@@ -33,6 +35,7 @@ async function open() {
     );
   return {
     lists,
+    text: () => element.textContent,
     // The endless list has a spinner of its own.
     isWaiting: () => !!element.querySelector('ion-spinner:not(ion-infinite-scroll *)'),
     choose: (code: string) =>
@@ -77,7 +80,10 @@ it('shows more currencies by steps, and all that match a text', async () => {
   expect(page.lists()).toEqual([['USD']]);
   await page.search('btc');
   expect(page.lists()).toEqual([]);
-  expect(page.isWaiting()).toBe(true);
+  expect([page.isWaiting(), page.text()]).toEqual([
+    false,
+    expect.stringContaining('Nothing found'),
+  ]);
   await page.search('');
   const [all] = page.lists();
   expect(all.length).toBeGreaterThan(100);
@@ -103,6 +109,20 @@ it('keeps the last three at hand', async () => {
   expect(page.lists()[0]).toEqual(['JPY', 'CHF', 'EUR']);
   await page.search('eur');
   expect(page.lists()).toEqual([['JPY', 'CHF', 'EUR']]);
+});
+
+it('counts the known balances in the new currency at once', async () => {
+  const wallets = ['USD', 'EUR'].map((code) => ({ cachedStatus: { alternativeIsoCode: code } }));
+  const known = [...wallets, {}] as Wallet[];
+  vi.spyOn(TestBed.inject(ProfileProvider), 'getWallets').mockReturnValue(known);
+  vi.spyOn(TestBed.inject(WalletProvider), 'updateRemotePreferences').mockResolvedValue();
+  const page = await open();
+  await page.search('JPY');
+  page.choose('JPY');
+  expect(wallets.map(({ cachedStatus }) => cachedStatus.alternativeIsoCode)).toEqual([
+    'JPY',
+    'JPY',
+  ]);
 });
 
 it('offers the last ones without rates, and starts anew with a damaged list', async () => {

@@ -1,9 +1,6 @@
 import { Component, computed, inject, signal, viewChild } from '@angular/core';
 import {
-  IonBackButton,
-  IonButtons,
   IonContent,
-  IonHeader,
   IonInfiniteScroll,
   IonInfiniteScrollContent,
   IonItem,
@@ -12,11 +9,10 @@ import {
   IonNote,
   IonSearchbar,
   IonSpinner,
-  IonTitle,
-  IonToolbar,
 } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { fillScreen } from '../../../directives/scroll-area/scroll-area';
+import { SearchName } from '../../../directives/search-name/search-name';
 import { wait } from '../../../models/wait';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ConfigProvider } from '../../../providers/config/config.provider';
@@ -27,7 +23,7 @@ import {
 } from '../../../providers/persistence/persistence.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { RateProvider } from '../../../providers/rate/rate.provider';
-import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** Rows that each step of scrolling adds. */
 const SHOW_LIMIT = 10;
@@ -37,10 +33,6 @@ const LAST_USED = 3;
 @Component({
   selector: 'page-alt-currency',
   imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonInfiniteScroll,
     IonInfiniteScrollContent,
     IonItem,
@@ -49,8 +41,8 @@ const LAST_USED = 3;
     IonNote,
     IonSearchbar,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
+    PAGE_FRAME,
+    SearchName,
     TranslatePipe,
   ],
   templateUrl: './alt-currency.page.html',
@@ -62,7 +54,6 @@ export class AltCurrencyPage {
   private readonly profile = inject(ProfileProvider);
   private readonly rate = inject(RateProvider);
   private readonly stack = inject(PageStack);
-  private readonly wallets = inject(WalletProvider);
 
   /** Old money, and what is no alternative to coins. */
   private readonly unusedCurrencyList = ['LTL', 'BTC'];
@@ -72,6 +63,7 @@ export class AltCurrencyPage {
   /** The newest first. These are not in the list of all. */
   protected readonly lastUsedAltCurrencyList = signal<readonly Currency[]>([]);
   private readonly completeAlternativeList = signal<readonly Currency[]>([]);
+  protected readonly isListed = computed(() => this.completeAlternativeList().length > 0);
   protected readonly failed = signal(false);
   private readonly searchedAltCurrency = signal('');
   private readonly rowCount = signal(0);
@@ -132,9 +124,10 @@ export class AltCurrencyPage {
       wallet: { settings: { alternativeName: name, alternativeIsoCode: isoCode } },
     });
     this.saveLastUsed({ name, isoCode });
-    const wallets = this.profile.getWallets({ showHidden: true });
-    // A failure is shown by then.
-    this.wallets.updateRemotePreferences(wallets).catch(() => undefined);
+    // Else the total on the home page would add up two currencies until all wallets are fetched.
+    for (const { cachedStatus } of this.profile.getWallets({ showHidden: true })) {
+      if (cachedStatus) cachedStatus.alternativeIsoCode = isoCode;
+    }
     void this.stack.pop();
   }
 

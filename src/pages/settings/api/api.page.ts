@@ -1,31 +1,13 @@
 import { Component } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonInput,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon, IonInput } from '@ionic/angular';
 import { qrCodeOutline } from 'ionicons/icons';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** Will take the keys of an exchange. Nothing is done with them yet, and no control leads here. */
 @Component({
   selector: 'page-api',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonInput,
-    IonTitle,
-    IonToolbar,
-  ],
+  imports: [IonButton, IonIcon, IonInput, NothingLearns, PAGE_FRAME],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -36,8 +18,18 @@ import { qrCodeOutline } from 'ionicons/icons';
     </ion-header>
     <ion-content>
       <div class="block fields">
-        <ion-input label="API Key" label-placement="stacked" placeholder="Paste API Key" />
-        <ion-input label="Secret Key" label-placement="stacked" placeholder="Pate secret key" />
+        <ion-input
+          nothing-learns
+          label="API Key"
+          label-placement="stacked"
+          placeholder="Paste API Key"
+        />
+        <ion-input
+          nothing-learns
+          label="Secret Key"
+          label-placement="stacked"
+          placeholder="Paste secret key"
+        />
       </div>
       <div class="actions">
         <ion-button fill="outline">

@@ -1,18 +1,11 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { RadioListComponent } from '../../../components/radio-list/radio-list.component';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ViewStore } from '../../../platform/view-store/view-store';
 import { Logger } from '../../../providers/logger/logger';
 import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 const ITEMS = ['FIAT', 'CRYPTO'] as const;
 
@@ -21,16 +14,7 @@ type Item = (typeof ITEMS)[number];
 /** Chooses what an amount is typed in at first: the user's currency, or the coin of the wallet. */
 @Component({
   selector: 'page-default-wallet-currency',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    RadioListComponent,
-    TranslatePipe,
-  ],
+  imports: [PAGE_FRAME, RadioListComponent, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>

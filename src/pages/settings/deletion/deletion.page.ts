@@ -1,13 +1,5 @@
-import { Directive, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { DestroyRef, Directive, inject } from '@angular/core';
+import { IonButton } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -15,19 +7,11 @@ import { EventsProvider } from '../../../providers/events/events.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { WalletDeletion } from './wallet-deletion';
 
 /** Of the template `deletion.page.html`, which each such page names. */
-export const DELETION_IMPORTS = [
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-  TranslatePipe,
-];
+export const DELETION_IMPORTS = [IonButton, PAGE_FRAME, TranslatePipe];
 
 /** Asks whether wallets are to be deleted, and goes home once they are. */
 @Directive()
@@ -38,12 +22,13 @@ export abstract class DeletionPage {
 
   private readonly deletion = inject(WalletDeletion);
   private readonly events = inject(EventsProvider);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   protected readonly profile = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
 
-  /** The page stays for a moment then. */
+  /** True while the page stays for a moment after the deletion. */
   private isDeleted = false;
 
   /** Comes once the user is sure. */
@@ -52,19 +37,18 @@ export abstract class DeletionPage {
   protected async showDeletePopup(): Promise<void> {
     if (this.isDeleted) return;
     const title = this.translate.instant('Warning!');
-    const isSure = await this.popup.showConfirm(title, this.translate.instant(this.question));
+    const question = this.translate.instant(this.question);
+    const isSure = await this.popup.showConfirm(title, question, null, null, this.page);
     if (isSure) await this.delete();
   }
 
   /** As `WalletDeletion` has it. */
-  protected async deleteWallets(
-    keyId: string,
-    wallets: readonly Wallet[],
-    remove: () => Promise<void>,
-  ): Promise<void> {
-    // It holds the recovery phrases of old wallets.
-    void this.profile.removeProfileLegacy();
-    if (await this.deletion.run(keyId, wallets, remove)) this.goHome();
+  protected async deleteWallets(keyId: string, wallets: readonly Wallet[]): Promise<void> {
+    const incomplete = wallets.filter((wallet) => !wallet.isComplete());
+    if (await this.deletion.run(keyId, wallets, true)) return this.goHome();
+    // The last velker has joined meanwhile. That is news to a user who wanted to delete the wallet.
+    const completed = incomplete.find((wallet) => wallet.isComplete());
+    if (completed) this.events.publish('OpenWallet', completed);
   }
 
   private goHome(): void {

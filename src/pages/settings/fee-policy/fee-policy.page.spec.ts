@@ -11,8 +11,7 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  for (const method of ['debug', 'info', 'error'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
   await TestBed.inject(TwcProvider).load();
   await TestBed.inject(ConfigProvider).load();
 });

@@ -1,15 +1,5 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList } from '@ionic/angular';
 import { RadioListComponent } from '../../../components/radio-list/radio-list.component';
 import { KeysPipe } from '../../../pipes/keys.pipe';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -17,6 +7,7 @@ import { DateFormat } from '../../../platform/date-format/date-format';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { type FeeLevels, FeeProvider } from '../../../providers/fee/fee.provider';
 import { Logger } from '../../../providers/logger/logger';
+import { PAGE_FRAME } from '../../page-frame';
 
 const COIN = 'btc';
 const NETWORK = 'livenet';
@@ -25,19 +16,7 @@ const MINUTES_PER_BLOCK = 10;
 /** Chooses how much payments cost, and tells what that means for one in bitcoin. */
 @Component({
   selector: 'page-fee-policy',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-    RadioListComponent,
-    TranslatePipe,
-  ],
+  imports: [IonItem, IonLabel, IonList, PAGE_FRAME, RadioListComponent, TranslatePipe],
   templateUrl: './fee-policy.page.html',
 })
 export class FeePolicyPage {

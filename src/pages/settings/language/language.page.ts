@@ -1,37 +1,19 @@
 import { Component, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { RadioListComponent } from '../../../components/radio-list/radio-list.component';
 import { env } from '../../../environments/environment';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import { LanguageProvider } from '../../../providers/language/language.provider';
-import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** Chooses the language of the app, in which the wallet service writes its mails too. */
 @Component({
   selector: 'page-language',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    RadioListComponent,
-    TranslatePipe,
-  ],
+  imports: [IonButton, PAGE_FRAME, RadioListComponent, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -66,7 +48,6 @@ import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 export class LanguagePage {
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly language = inject(LanguageProvider);
-  private readonly profile = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly wallets = inject(WalletProvider);
@@ -79,11 +60,8 @@ export class LanguagePage {
   protected save(language: string): void {
     this.language.set(language);
     void this.stack.pop();
-    setTimeout(() => {
-      const wallets = this.profile.getWallets({ showHidden: true });
-      // A failure is shown by then.
-      this.wallets.updateRemotePreferences(wallets).catch(() => undefined);
-    }, 1000);
+    // The user is told of a failure, and the next start makes up for it.
+    this.wallets.updateRemotePreferences().catch(() => undefined);
   }
 
   protected openExternalLink(): void {

@@ -1,31 +1,15 @@
 import { Component, ElementRef, OnDestroy, inject, signal } from '@angular/core';
-import { DomSanitizer } from '@angular/platform-browser';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonIcon } from '@ionic/angular';
 import { helpCircleOutline } from 'ionicons/icons';
+import { OutsidePageComponent } from '../../../components/outside-page/outside-page.component';
 import { env } from '../../../environments/environment';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** The chat with the support, which others run. Also the root of a tab. */
 @Component({
   selector: 'page-live-chat',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonIcon, OutsidePageComponent, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -37,11 +21,7 @@ import { TranslatePipe } from '../../../pipes/translate.pipe';
       </ion-toolbar>
     </ion-header>
     <ion-content [scrollY]="false">
-      <iframe
-        [src]="chat"
-        [title]="'Live Chat' | translate"
-        [style.height]="innerHeight()"
-      ></iframe>
+      <outside-page [address]="chat" [label]="'Live Chat' | translate" [height]="innerHeight()" />
     </ion-content>
   `,
 })
@@ -49,12 +29,15 @@ export class LiveChatPage implements OnDestroy {
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
   protected readonly icon = helpCircleOutline;
-  protected readonly chat = inject(DomSanitizer).bypassSecurityTrustResourceUrl(env.liveChat);
+  protected readonly chat = env.liveChat;
   protected readonly innerHeight = signal<string | null>(null);
-  /** By then the page is in its place. */
+  /** Waits until the page is in its place. */
   private readonly timer = setTimeout(() => this.fillPage(), 500);
 
-  /** On another tab by then, the page had no height. It has one again once it is drawn. */
+  /**
+   * The page had no height if another tab was shown when it was measured. It has one once it is
+   * drawn.
+   */
   ionViewDidEnter(): void {
     if (this.innerHeight() === '0px') requestAnimationFrame(() => this.fillPage());
   }

@@ -1,38 +1,21 @@
 import { Component, inject, signal } from '@angular/core';
 import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
-import {
   RadioListComponent,
   type RadioOption,
 } from '../../../components/radio-list/radio-list.component';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
+import type { LockMethod } from '../../../providers/config/config-default';
 import { ConfigProvider } from '../../../providers/config/config.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TouchIdProvider } from '../../../providers/touchid/touchid.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
-
-type LockMethod = 'disabled' | 'pin' | 'fingerprint';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** Chooses what opens the app: nothing, a PIN or the owner's finger or face. */
 @Component({
   selector: 'page-lock',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    RadioListComponent,
-    TranslatePipe,
-  ],
+  imports: [PAGE_FRAME, RadioListComponent, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -76,9 +59,7 @@ export class LockPage {
   private async checkLockOptions(): Promise<void> {
     const hasBiometrics = await this.touchId.isAvailable();
     const needsBackup = this.needsBackup();
-    // Earlier versions stored it in any letter case.
-    const method = this.config.get().lock.method?.toLowerCase() as LockMethod | undefined;
-    this.method.set(method || 'disabled');
+    this.method.set(this.config.getLockMethod() || 'disabled');
     this.options.set([
       { value: 'disabled', label: this.translate.instant('Disabled') },
       { value: 'pin', label: this.translate.instant('PIN'), disabled: needsBackup },

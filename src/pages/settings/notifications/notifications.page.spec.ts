@@ -12,8 +12,7 @@ const push = { init: vi.fn(), disable: vi.fn() };
 let config: ConfigProvider;
 
 beforeEach(() => {
-  for (const method of ['debug', 'info', 'error'] as const)
-    vi.spyOn(console, method).mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
 });
 
 async function open(email?: string, platform: object = {}) {

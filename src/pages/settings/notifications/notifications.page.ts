@@ -1,18 +1,6 @@
 import { Component, inject, signal } from '@angular/core';
 import { FormField, FormRoot, form, required, validate } from '@angular/forms/signals';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonInput,
-  IonItem,
-  IonList,
-  IonTitle,
-  IonToggle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonInput, IonItem, IonList, IonToggle } from '@ionic/angular';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
@@ -27,6 +15,7 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
 import { PushNotificationsProvider } from '../../../providers/push-notifications/push-notifications.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { EmailValidator } from '../../../validators/email/email';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** Chooses in which ways the app tells of payments. */
 @Component({
@@ -34,18 +23,13 @@ import { EmailValidator } from '../../../validators/email/email';
   imports: [
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonInput,
     IonItem,
     IonList,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     LabelTip,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   providers: [fieldClasses],

@@ -1,14 +1,5 @@
 import { Component, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonIcon,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonFooter, IonIcon } from '@ionic/angular';
 import { ellipsisHorizontal, logoTwitter, logoWhatsapp, paperPlane } from 'ionicons/icons';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { Share, type ShareTarget } from '../../../platform/share/share';
@@ -17,6 +8,7 @@ import { Logger } from '../../../providers/logger/logger';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { createInvitation } from './invitation';
 
 /** By what names phones may know each app. */
@@ -31,17 +23,7 @@ type App = keyof typeof TARGETS;
 /** Invites friends. No control leads here. */
 @Component({
   selector: 'page-share',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonFooter, IonIcon, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -63,7 +45,7 @@ type App = keyof typeof TARGETS;
         <ion-icon [icon]="icons.paperPlane" aria-hidden="true" />Telegram
       </button>
       <button (click)="shareVia('whatsapp')">
-        <ion-icon [icon]="icons.logoWhatsapp" aria-hidden="true" />Whatsapp
+        <ion-icon [icon]="icons.logoWhatsapp" aria-hidden="true" />WhatsApp
       </button>
       <button (click)="shareOther()">
         <ion-icon [icon]="icons.ellipsisHorizontal" aria-hidden="true" />More

@@ -3,6 +3,7 @@ import type { KeySecrets } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { isCancelled } from '../../../models/cancelled';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
@@ -15,6 +16,7 @@ import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provide
 export abstract class KeySecretsPage {
   readonly keyId = input.required<string>();
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   protected readonly keys = inject(KeyProvider);
   protected readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
@@ -60,6 +62,6 @@ export abstract class KeySecretsPage {
 
   protected showErrorInfoSheet(msg: string, title: string): void {
     this.logger[this.logLevel]('Could not get keys:', msg);
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    void this.errorSheet.tell(msg, title);
   }
 }

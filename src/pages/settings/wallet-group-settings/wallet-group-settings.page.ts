@@ -8,11 +8,7 @@ import {
   signal,
 } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonIcon,
   IonItem,
   IonLabel,
@@ -21,9 +17,7 @@ import {
   IonNote,
   IonReorder,
   IonReorderGroup,
-  IonTitle,
   IonToggle,
-  IonToolbar,
   type ReorderEndCustomEvent,
 } from '@ionic/angular';
 import { addOutline, helpCircleOutline } from 'ionicons/icons';
@@ -38,15 +32,15 @@ import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../environments/environment';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
-import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
+import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { SaveFailureProvider } from '../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** The settings of a key and its wallets, or the list of the wallets that have none. */
 @Component({
@@ -54,11 +48,7 @@ import { TranslateProvider } from '../../../providers/translate/translate.provid
   imports: [
     ExpandableHeaderComponent,
     ExpandableHeaderPrimaryComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonItem,
     IonLabel,
@@ -67,10 +57,9 @@ import { TranslateProvider } from '../../../providers/translate/translate.provid
     IonNote,
     IonReorder,
     IonReorderGroup,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     LabelTip,
+    PAGE_FRAME,
     RevealAtScrollPosition,
     TranslatePipe,
     WalletCoin,
@@ -81,6 +70,7 @@ export class WalletGroupSettingsPage {
   /** Or `read-only`. */
   readonly keyId = input.required<string>();
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly injector = inject(Injector);
   private readonly keys = inject(KeyProvider);
@@ -88,8 +78,6 @@ export class WalletGroupSettingsPage {
   private readonly overlays = inject(OverlayProvider);
   private readonly paths = inject(DerivationPathHelperProvider);
   private readonly profile = inject(ProfileProvider);
-  private readonly saveFailure = inject(SaveFailureProvider);
-  private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
 
@@ -118,12 +106,13 @@ export class WalletGroupSettingsPage {
 
   protected async encryptChange(enabled: boolean): Promise<void> {
     this.encryptEnabled.set(enabled);
-    // It holds the recovery phrases of old wallets in plain text.
-    void this.profile.removeProfileLegacy();
     const group = this.walletsGroup();
     if (enabled === group.isPrivKeyEncrypted) return;
     try {
-      await (enabled ? this.encrypt() : this.decrypt());
+      // The profile of an earlier version holds recovery phrases in plain text.
+      await this.profile.removeProfileLegacy();
+      await (enabled ? this.keys.encrypt(this.keyId()) : this.keys.decrypt(this.keyId()));
+      this.logger.debug(enabled ? 'Key encrypted' : 'Key decrypted');
     } catch (error) {
       const title = enabled
         ? this.translate.instant('Could not encrypt wallet')
@@ -138,7 +127,7 @@ export class WalletGroupSettingsPage {
   }
 
   protected reorderAccounts({ detail }: ReorderEndCustomEvent): void {
-    // The framework leaves the lines as they are, as they follow the list.
+    // The lines follow the list, so the framework must not move them as well.
     detail.complete(false);
     this.move(detail.from, detail.to);
   }
@@ -156,13 +145,13 @@ export class WalletGroupSettingsPage {
     const wallets = [...this.wallets()];
     wallets.splice(to, 0, ...wallets.splice(from, 1));
     this.wallets.set(wallets);
-    wallets.forEach(({ id }, index) => this.profile.setWalletOrder(id, index));
+    wallets.forEach(({ id }, index) => void this.profile.setWalletOrder(id, index));
   }
 
   protected openBackupSettings(): void {
     const { walletId, rootPath } = this.wallets()[0].credentials;
     this.logger.log('Root path:', rootPath);
-    // Its phrase alone would not bring it back.
+    // The recovery phrase alone would not bring such a wallet back.
     if (this.paths.getDerivationStrategy(rootPath) === 'BIP45') {
       void this.stack.push('WalletExportPage', { walletId });
     } else {
@@ -210,26 +199,9 @@ export class WalletGroupSettingsPage {
     );
   }
 
-  private async encrypt(): Promise<void> {
-    this.logger.debug('Encrypting private key for', this.walletsGroup().name);
-    await this.keys.encrypt(this.keyId());
-    this.storeKey();
-    this.logger.debug('Key encrypted');
-  }
-
-  private async decrypt(): Promise<void> {
-    await this.keys.decrypt(this.keyId());
-    this.storeKey();
-    this.logger.debug('Key decrypted');
-  }
-
-  private storeKey(): void {
-    this.keys.addKey(this.keys.getKey(this.keyId())).catch(this.saveFailure.tell);
-  }
-
   private showErrorInfoSheet(error: unknown, title: string): void {
     const { message: msg = String(error) } = Object(error) as Partial<Error>;
     this.logger.warn('Could not encrypt/decrypt group wallets:', msg);
-    void this.sheets.createInfoSheet('default-error', { msg, title }).present();
+    void this.errorSheet.tell(msg, title);
   }
 }

@@ -1,18 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonNote,
-  IonTitle,
-  IonToggle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList, IonListHeader, IonNote, IonToggle } from '@ionic/angular';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -21,24 +8,20 @@ import { Logger } from '../../../providers/logger/logger';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TouchIdProvider } from '../../../providers/touchid/touchid.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** The settings of one wallet. */
 @Component({
   selector: 'page-wallet-settings',
   imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
     IonNote,
-    IonTitle,
     IonToggle,
-    IonToolbar,
     LabelTip,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './wallet-settings.page.html',
@@ -66,13 +49,13 @@ export class WalletSettingsPage {
     this.touchIdEnabled.set(this.touchId.isNeeded(this.wallet()));
   }
 
-  protected hiddenWalletChange(): void {
-    this.profile.toggleHideWalletFlag(this.walletId());
+  protected async hiddenWalletChange(): Promise<void> {
+    await this.profile.toggleHideWalletFlag(this.walletId());
     this.events.publish('Local/WalletListChange');
   }
 
   protected hiddenBalanceChange(): void {
-    this.profile.toggleHideBalanceFlag(this.walletId());
+    void this.profile.toggleHideBalanceFlag(this.walletId());
   }
 
   protected async touchIdChange(enabled: boolean): Promise<void> {

@@ -1,14 +1,6 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, input, viewChild } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonContent, IonFooter } from '@ionic/angular';
 import {
   ExpandableHeaderComponent,
   ExpandableHeaderPrimaryComponent,
@@ -18,10 +10,12 @@ import { FixedScrollBgColor } from '../../../directives/fixed-scroll-bg-color/fi
 import { NavbarBg } from '../../../directives/navbar-bg/navbar-bg';
 import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /**
  * The frame of a page whose large title goes over into the bar as the page scrolls. What the page
- * puts in is marked: `<ion-buttons right slot="end">`, `page-content`, `footer-content`.
+ * puts in is marked: `<ion-buttons right slot="end">`, with `wide-header-bar-button` on each button,
+ * `page-content`, `footer-content`.
  */
 @Component({
   selector: 'wide-header-page',
@@ -30,15 +24,10 @@ import { PlatformProvider } from '../../../providers/platform/platform.provider'
     ExpandableHeaderComponent,
     ExpandableHeaderPrimaryComponent,
     FixedScrollBgColor,
-    IonBackButton,
-    IonButtons,
-    IonContent,
     IonFooter,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
     NavbarBg,
     NgTemplateOutlet,
+    PAGE_FRAME,
     RevealAtScrollPosition,
   ],
   host: {

@@ -1,13 +1,6 @@
 import { Component, OnInit, computed } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
 import type { TradingPair } from '../../../providers/trader/trader.provider';
+import { PAGE_FRAME } from '../../page-frame';
 import { FavoriteCoins } from '../topcoins/favorite-coins';
 import { FavoriteStarComponent } from './favorite-star.component';
 import { SignalFeedComponent } from './signal-feed/signal-feed.component';
@@ -16,16 +9,7 @@ import { SignalPage } from './signal-page';
 /** The live signals of one coin: where its price stands, and where it may turn. */
 @Component({
   selector: 'page-datafeed',
-  imports: [
-    FavoriteStarComponent,
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    SignalFeedComponent,
-  ],
+  imports: [FavoriteStarComponent, PAGE_FRAME, SignalFeedComponent],
   providers: [FavoriteCoins],
   template: `
     <ion-header>
@@ -34,12 +18,22 @@ import { SignalPage } from './signal-page';
         <ion-title><img src="assets/img/TidewellLogo1.png" alt="Tidewell" /></ion-title>
         <ion-buttons slot="end">
           @if (hasStar()) {
-            <favorite-star [page]="this" />
+            <favorite-star [coinId]="coinId()" />
           }
         </ion-buttons>
       </ion-toolbar>
     </ion-header>
-    <ion-content><signal-feed [page]="this" /></ion-content>
+    <ion-content>
+      <signal-feed
+        [signals]="signals"
+        [pairs]="pairs()"
+        [(selectedPair)]="selectedPair"
+        [isTop20]="isTop20()"
+        [isOnScreen]="isOnScreen()"
+        [(showChart)]="showChart"
+        (follow)="selectPair()"
+      />
+    </ion-content>
   `,
 })
 export class DatafeedPage extends SignalPage implements OnInit {

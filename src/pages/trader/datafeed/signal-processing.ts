@@ -1,4 +1,5 @@
 import { signal } from '@angular/core';
+import { isNumber, isRecordOf, isText, validRecords } from '../../../platform/http/valid-records';
 import type {
   CustomInterval,
   MarketTick,
@@ -12,20 +13,24 @@ import { type Attempts, NO_PRICE, type ResistanceRecord } from './records';
 type Tick = NonNullable<MarketTick['ResistanceTick']>;
 
 const LEVELS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
-/** From here on, a level counts wherever the price is. */
+/** From this level on, a level counts wherever the price is. */
 const OUTER_LEVEL = 7;
+
+const areRatios = isRecordOf<ResistanceRecord['AvgIntData']>({ Current: isNumber, Prev: isNumber });
 
 /** Turns what the feed says into one record for each interval. */
 export class SignalProcessing {
   readonly topRowIntervals = signal<readonly Interval[]>([]);
   readonly buttomRowIntervals = signal<readonly Interval[]>([]);
   readonly selectedInterval = signal<Interval | undefined>(undefined);
+  /** All of the lower row are shown. */
+  readonly showmmmoretimeblock = signal(false);
   readonly priceTick = signal(NO_PRICE);
   /** The record on screen. It is changed in place, so each `set` counts as a change. */
   readonly d = signal<ResistanceRecord | null>(null, { equal: () => false });
 
   /** Of prices. */
-  protected decimals = 2;
+  decimals = 2;
 
   private knownIntervals: readonly Interval[] = [];
   /** In the order of the intervals, those that only the service knows last. */
@@ -48,8 +53,8 @@ export class SignalProcessing {
   }
 
   processMarketTick(payload: MarketTick): void {
-    if (!this.resistanceData.length) return;
     const price = payload.LastTradePrice;
+    if (!this.resistanceData.length || !isNumber(price)) return;
     const formatted = FormatUtils.formatPrice(price, this.decimals);
     this.priceTick.update((last) => ({
       ...last,
@@ -75,8 +80,22 @@ export class SignalProcessing {
     this.d.set(record);
   }
 
+  showMoreTime(): void {
+    this.showmmmoretimeblock.update((shown) => !shown);
+    this.buttomRowIntervals.update((intervals) =>
+      intervals.map((interval) => {
+        const known = defaultKnownIntervals.find(({ TimeSpan }) => TimeSpan === interval.TimeSpan);
+        interval.isVisible =
+          this.showmmmoretimeblock() ||
+          interval === this.selectedInterval() ||
+          (known?.isVisible ?? true);
+        return interval;
+      }),
+    );
+  }
+
   /** Forgets the pair before. */
-  protected cleanupPrevData(): void {
+  cleanupPrevData(): void {
     this.resistanceData = [];
     this.currentData = undefined;
     this.lastTickData = undefined;
@@ -106,9 +125,13 @@ export class SignalProcessing {
     this.processCustomIntervals(payload);
   }
 
-  /** They have but the outermost levels of the intervals on screen. */
+  /**
+   * Reads the intervals that only the service knows. They have but the outermost levels of the
+   * intervals on screen.
+   */
   private processCustomIntervals({ CustomIntervals: intervals, Values: values }: Resistance): void {
-    for (const [index, interval] of (intervals ?? []).entries()) {
+    const known = validRecords<CustomInterval>(intervals ?? [], { Name: isText, TimeSpan: isText });
+    for (const [index, interval] of known.entries()) {
       const record = this.recordAt(this.knownIntervals.length + index, interval);
       for (const level of LEVELS.slice(0, OUTER_LEVEL).flatMap((level) => [level, -level])) {
         const isOuter = Math.abs(level) === OUTER_LEVEL;
@@ -145,7 +168,8 @@ export class SignalProcessing {
       const { Caption: caption = '', ReplacementCaption: replacement } = record.Interval;
       this.processLevelTouchDates(record, news.LevelTouchTimes);
       this.processSpeedometers(record, news.Speedometers);
-      record.AvgIntData = news.AvgIntData?.[replacement ?? caption] ?? record.AvgIntData;
+      const ratios = news.AvgIntData?.[replacement ?? caption];
+      if (areRatios(ratios)) record.AvgIntData = ratios!;
       this.processPositionPercents(record, news.PositionPercents);
     }
   }
@@ -188,7 +212,7 @@ export class SignalProcessing {
     positions: Tick['PositionPercents'],
   ): void {
     const position = positions?.[record.Interval.TimeSpan];
-    if (!position) return;
+    if (!position || !isNumber(position)) return;
     const percent = position * 100;
     if (record.PositionPercent && record.PositionPercent !== percent) {
       record.PrevPositionPercent = record.PositionPercent;

@@ -1,4 +1,4 @@
-import { Component, input } from '@angular/core';
+import { Component, model } from '@angular/core';
 import {
   IonBadge,
   IonButton,
@@ -13,7 +13,7 @@ import {
   IonToggle,
 } from '@ionic/angular';
 import { checkmarkCircleOutline, scanOutline } from 'ionicons/icons';
-import type { DatafeednewPage } from './datafeednew.page';
+import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 
 /** What connecting an account at an exchange might look like. Nothing reads what is typed here. */
 @Component({
@@ -30,11 +30,13 @@ import type { DatafeednewPage } from './datafeednew.page';
     IonSelect,
     IonSelectOption,
     IonToggle,
+    NothingLearns,
   ],
   templateUrl: './connect-exchange.component.html',
 })
 export class ConnectExchangeComponent {
-  readonly page = input.required<DatafeednewPage>();
+  readonly apiStep = model.required<'step1' | 'step2'>();
+  readonly account = model.required<string>();
 
   protected readonly icons = { checkmarkCircleOutline, scanOutline };
   protected readonly uses = [

@@ -1,4 +1,4 @@
-import { Component, computed, signal } from '@angular/core';
+import { Component, signal } from '@angular/core';
 import {
   IonBackButton,
   IonButtons,
@@ -15,7 +15,7 @@ import { SignalPage } from '../datafeed/signal-page';
 import { FavoriteCoins } from '../topcoins/favorite-coins';
 import { ConnectExchangeComponent } from './connect-exchange.component';
 import { FundsComponent } from './funds.component';
-import { OrderAmount } from './order-amount';
+import { TradeForms } from './trade-forms';
 
 /**
  * A trial of the signals beside forms to trade with. No button leads here, and the forms show only
@@ -48,19 +48,33 @@ import { OrderAmount } from './order-amount';
             <ion-segment-button value="2">FUNDS</ion-segment-button>
           </ion-segment>
         }
-        <ion-buttons slot="end"><favorite-star [page]="this" /></ion-buttons>
+        <ion-buttons slot="end"><favorite-star [coinId]="coinId()" /></ion-buttons>
       </ion-toolbar>
     </ion-header>
     <ion-content>
       @switch (showlook()) {
         @case ('0') {
-          <signal-feed [page]="this" [isExperimental]="true" />
+          <signal-feed
+            [signals]="signals"
+            [pairs]="pairs()"
+            [(selectedPair)]="selectedPair"
+            [isTop20]="isTop20()"
+            [isOnScreen]="isOnScreen()"
+            [(showChart)]="showChart"
+            (follow)="selectPair()"
+            [isExperimental]="true"
+          />
         }
         @case ('1') {
-          <connect-exchange [page]="this" />
+          <connect-exchange [(apiStep)]="apiStep" [(account)]="account" />
         }
         @case ('2') {
-          <trade-funds [page]="this" />
+          <trade-funds
+            [forms]="forms"
+            [signals]="signals"
+            [symbol]="myPair()?.BaseAsset"
+            [(account)]="account"
+          />
         }
       }
     </ion-content>
@@ -71,21 +85,7 @@ export class DatafeednewPage extends SignalPage {
   readonly showlook = signal('0');
   readonly apiStep = signal<'step1' | 'step2'>('step1');
   readonly account = signal('ac1');
-  readonly connectSegment = signal('predict');
-  readonly BuyMarketSegment = signal('market');
-
-  readonly ownCoins = 1;
-  readonly maximumUSD = 300;
-  readonly fee = 0;
-
-  /** As it is shown, unless that is too short to count with. */
-  private readonly price = computed(() => {
-    const { lastTradePrice, lastTradePriceFormatted } = this.priceTick();
-    return Number(lastTradePriceFormatted.replaceAll(',', '')) || lastTradePrice;
-  });
-  readonly ownCoinUSD = computed(() => this.ownCoins * this.price());
-  readonly marketAmount = new OrderAmount(this.price, this.maximumUSD);
-  readonly limitAmount = new OrderAmount(this.price, this.maximumUSD);
+  protected readonly forms = new TradeForms(this.signals.priceTick);
 
   override ionViewWillEnter(): void {
     this.logger.log('TAB:', this.showlook());
@@ -95,19 +95,13 @@ export class DatafeednewPage extends SignalPage {
   selectedTab(index: unknown): void {
     this.logger.log(index);
     this.showlook.set(String(index));
-    if (this.showlook() === '0') void this.startConnection();
-    else startgraph(2);
-  }
-
-  apiNextStep(go: 'next' | 'back'): void {
-    this.apiStep.set(go === 'next' ? 'step2' : 'step1');
   }
 
   protected override isReduced({ BaseAsset }: TradingPair): boolean {
     return BaseAsset === 'TOP20';
   }
 
-  protected override startGauge(): void {
-    if (this.showlook() === '0') super.startGauge();
+  protected override showsGauge(): boolean {
+    return this.showlook() === '0';
   }
 }

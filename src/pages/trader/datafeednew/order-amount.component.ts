@@ -1,20 +1,20 @@
-import { formatNumber } from '@angular/common';
 import { Component, computed, input, signal } from '@angular/core';
 import { IonInput, IonRange } from '@ionic/angular';
 import { CoinLogoComponent } from '../../../components/coin-logo/coin-logo.component';
+import { decimalText } from '../../../models/decimals';
+import { UNCLEAR_AMOUNT, readNumber } from '../../../models/typed-number';
+import { TranslatePipe } from '../../../pipes/translate.pipe';
 import type { OrderAmount } from './order-amount';
 
 /** Two fields, a slider and shares to tap, all for one amount. */
 @Component({
   selector: 'order-amount',
-  imports: [CoinLogoComponent, IonInput, IonRange],
+  imports: [CoinLogoComponent, IonInput, IonRange, TranslatePipe],
   template: `
     @let order = amount();
     <div class="boxes">
       <ion-input
-        type="number"
         inputmode="decimal"
-        step="any"
         aria-label="Dollars"
         [value]="typed()?.field === 'money' ? typed()!.text : money()"
         (ionInput)="enterMoney($event.target)"
@@ -32,6 +32,9 @@ import type { OrderAmount } from './order-amount';
         <coin-logo slot="start" [symbol]="symbol()" />
       </ion-input>
     </div>
+    @if (isUnclear()) {
+      <p class="bad" role="alert">{{ unclearText | translate }}</p>
+    }
     <ion-range
       aria-label="Dollars"
       [max]="order.maximumUSD"
@@ -61,13 +64,18 @@ export class OrderAmountComponent {
   readonly step = input.required<number>();
 
   protected readonly shares = [5, 15, 25, 50, 75, 100];
-  /** Stays as it is until the field is left, unless it was too much. */
+  /** Stays as it is until the field is left, unless it was refused. */
   protected readonly typed = signal<{ field: 'money' | 'coins'; text: string } | undefined>(
     undefined,
   );
+  protected readonly isUnclear = computed(() => {
+    const { text = '', field } = this.typed() ?? {};
+    return !!text.trim() && readNumber(text, field === 'money') === undefined;
+  });
+  protected readonly unclearText = UNCLEAR_AMOUNT;
   protected readonly money = computed(() => this.amount().buyMoney().toFixed(2));
   protected readonly coins = computed(() =>
-    formatNumber(this.amount().coinPrice(), 'en-US', '1.2-4'),
+    decimalText(this.amount().coinPrice(), 2, 4)!.replaceAll(',', ''),
   );
 
   protected enterMoney(field: HTMLIonInputElement): void {

@@ -7,8 +7,9 @@ it.each<[string, Change, number, number]>([
   ['more than there is', (amount) => amount.enterMoney('300.01'), 300, 120],
   ['nothing', (amount) => amount.enterMoney(''), 0, 0],
   ['200 coins, which are too many', (amount) => amount.enterCoin('200'), 300, 120],
-  ['coins with commas', (amount) => amount.enterCoin('0,100'), 250, 100],
-  ['a word', (amount) => amount.enterCoin('all'), 45, 18],
+  ['coins with a comma', (amount) => amount.enterCoin('100,5'), 251.25, 100.5],
+  ['what may be thousands', (amount) => amount.enterMoney('1,500'), 0, 0],
+  ['a word', (amount) => amount.enterCoin('all'), 0, 0],
   ['a quarter', (amount) => amount.changeBuyProc(25), 75, 30],
 ])('takes %s', (_, change, dollars, coins) => {
   const amount = new OrderAmount(() => 2.5, 300);

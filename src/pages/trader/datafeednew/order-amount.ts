@@ -1,4 +1,5 @@
 import { signal } from '@angular/core';
+import { readNumber } from '../../../models/typed-number';
 
 /** An amount to trade, in dollars and in coins: what is given for one gives the other. */
 export class OrderAmount {
@@ -15,17 +16,19 @@ export class OrderAmount {
     readonly maximumUSD: number,
   ) {}
 
-  /** Takes what is typed, or the most there is and gives false. */
+  /**
+   * Takes what is typed, or the most there is and gives false. What can't be read counts as 0: its
+   * beginning could, and was taken.
+   */
   enterMoney(text: string): boolean {
-    const money = Number(text);
+    const money = toAmount(text, true);
     this.setMoney(Math.min(money, this.maximumUSD));
     return money <= this.maximumUSD;
   }
 
-  /** The same in coins. A text that is no number changes nothing. */
+  /** The same in coins. */
   enterCoin(text: string): boolean {
-    const coins = Number(text.replaceAll(',', ''));
-    if (Number.isNaN(coins)) return true;
+    const coins = toAmount(text, false);
     const money = coins * this.price();
     if (money > this.maximumUSD) {
       this.setMoney(this.maximumUSD);
@@ -45,4 +48,8 @@ export class OrderAmount {
     this.buyMoney.set(money);
     this.coinPrice.set(price ? money / price : 0);
   }
+}
+
+function toAmount(text: string, mayBeGrouped: boolean): number {
+  return Number(readNumber(text, mayBeGrouped) ?? 0);
 }

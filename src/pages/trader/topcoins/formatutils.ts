@@ -1,7 +1,8 @@
-/** Prices that are too long to be written whole. */
+/** Prices that are too long to be written whole, in billions and millions. */
 const SHORTENED = [
-  { holds: (value: number) => value >= 1e9, divisor: 1e6, decimals: 0, suffix: 'B' },
-  { holds: (value: number) => value > 1e6, divisor: 1e3, decimals: 2, suffix: 'M' },
+  // From here on it would read 1,000.00M.
+  { holds: (value: number) => value >= 999_995_000, divisor: 1e9, suffix: 'B' },
+  { holds: (value: number) => value > 1e6, divisor: 1e6, suffix: 'M' },
 ];
 
 /** How the screens of the market write numbers, the same in every language. */
@@ -19,7 +20,7 @@ export class FormatUtils {
   static formatPrice(value: number, decimals = 2): string {
     const short = SHORTENED.find(({ holds }) => holds(value));
     if (!short) return FormatUtils.formatMoney(value, decimals);
-    return FormatUtils.formatMoney(value / short.divisor, short.decimals) + short.suffix;
+    return FormatUtils.formatMoney(value / short.divisor, 2) + short.suffix;
   }
 
   /** An age in its greatest unit, rounded down: "59m". */

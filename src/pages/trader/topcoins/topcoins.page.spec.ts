@@ -1,4 +1,5 @@
 import { TestBed } from '@angular/core/testing';
+import { ToastController } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import { ViewStore } from '../../../platform/view-store/view-store';
@@ -51,8 +52,7 @@ function open(): void {
   page.ionViewWillEnter();
 }
 
-const prices = () =>
-  page.topCoins().map((coin) => [coin.PriceFormatted, coin.PriceUSDFormatted] as const);
+const prices = () => page.topCoins().map(({ PriceFormatted }) => PriceFormatted);
 
 it('has prices in dollars without any rate, and others as soon as the rates are there', async () => {
   const { [env.ratesAPI.btc]: rates } = sources.answers;
@@ -60,20 +60,15 @@ it('has prices in dollars without any rate, and others as soon as the rates are 
   list = [coin('A', 0.5), coin('B', 45), coin('C', 0.00001), coin('D', 0.0000002)];
   open();
   const inDollars = ['0.5000', '45.00', '0.000010', '0.00000020'];
-  await vi.waitFor(() => expect(prices()).toEqual(inDollars.map((price) => [price, price])));
+  await vi.waitFor(() => expect(prices()).toEqual(inDollars));
 
   page.selectedCurrency.set({ isoCode: 'EUR' });
-  expect(prices()[0]).toEqual(['0.00000000', '0.50000000']);
+  expect(prices()[0]).toBe('0.00000000');
   sources.answers[env.ratesAPI.btc] = rates;
   page.ionViewWillEnter();
   await vi.waitFor(() => expect(page.altCurrencyList()).not.toHaveLength(0));
   page.selectedCurrency.set({ isoCode: 'EUR' });
-  expect(prices()).toEqual([
-    ['0.4500', '0.5000'],
-    ['40.50', '45.00'],
-    ['0.000009', '0.000010'],
-    ['0.00000018', '0.00000020'],
-  ]);
+  expect(prices()).toEqual(['0.4500', '40.50', '0.000009', '0.00000018']);
 });
 
 it('keeps each coin in its place', async () => {
@@ -130,11 +125,18 @@ const PAIRS = [
   { Symbol: 'ETHUSDT', BaseAssetCurrencyId: 3 },
 ];
 
-it('asks for the pairs again after a failure', async () => {
+it('says that the pairs could not be loaded, and asks for them again', async () => {
   list = [{ ...coin('BTC'), CurrencyId: 1 }];
   getPairs = () => Promise.reject(new Error('offline'));
+  const toast = vi.spyOn(TestBed.inject(ToastController), 'create');
+  push.mockClear();
   open();
   await vi.waitFor(() => expect(page.topCoins()).toHaveLength(1));
+  await page.selectCoin(page.topCoins()[0]);
+  expect(toast.mock.calls).toMatchObject([
+    [{ message: "The signals can't be loaded now. Try again later." }],
+  ]);
+  expect(push).not.toHaveBeenCalled();
   getPairs = () => Promise.resolve(PAIRS);
   await page.selectCoin(page.topCoins()[0]);
   expect(push).toHaveBeenLastCalledWith('DatafeedPage', {
@@ -150,7 +152,8 @@ it('opens the coin that was tapped last, once its pairs are there', async () => 
   ];
   let answer!: (pairs: object[]) => void;
   const pairs = new Promise<object[]>((resolve) => (answer = resolve));
-  getPairs = () => pairs;
+  const asked = vi.fn(() => pairs);
+  getPairs = asked;
   push.mockClear();
   open();
   await vi.waitFor(() => expect(page.topCoins()).toHaveLength(2));
@@ -159,6 +162,7 @@ it('opens the coin that was tapped last, once its pairs are there', async () => 
   answer(PAIRS);
   await Promise.all(taps);
   expect(push.mock.calls).toEqual([['DatafeedPage', { coin: eth, validPairs: [PAIRS[1]] }]]);
+  expect(asked).toHaveBeenCalledOnce();
 });
 
 it('opens no coin to who has gone elsewhere and come back', async () => {

@@ -17,6 +17,7 @@ import {
   IonSearchbar,
   IonSelect,
   IonSelectOption,
+  IonSpinner,
   IonTitle,
   IonToolbar,
   ToastController,
@@ -33,6 +34,7 @@ import {
 import { Subscription, interval } from 'rxjs';
 import { CoinLogoComponent } from '../../../components/coin-logo/coin-logo.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { SearchName } from '../../../directives/search-name/search-name';
 import { translatable } from '../../../models/translatable';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ViewStore } from '../../../platform/view-store/view-store';
@@ -49,6 +51,7 @@ import {
   TraderProvider,
   type TradingPair,
 } from '../../../providers/trader/trader.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { DEFAULT_FAVORITES, FavoriteCoins } from './favorite-coins';
 import { FormatUtils } from './formatutils';
 
@@ -58,7 +61,6 @@ const REFRESH_PERIOD = 15_000;
 interface PricedCoin extends TopCoin {
   PriceAlternative: number;
   PriceFormatted: string;
-  PriceUSDFormatted: string;
 }
 
 /** The top coins of an exchange, with their prices and trends. Asks for new ones while it is shown. */
@@ -83,9 +85,11 @@ interface PricedCoin extends TopCoin {
     IonSearchbar,
     IonSelect,
     IonSelectOption,
+    IonSpinner,
     IonTitle,
     IonToolbar,
     NgTemplateOutlet,
+    SearchName,
     TranslatePipe,
   ],
   providers: [FavoriteCoins],
@@ -120,6 +124,7 @@ export class TopcoinsPage implements OnDestroy {
   private readonly stack = inject(PageStack);
   private readonly toasts = inject(ToastController);
   private readonly trader = inject(TraderProvider);
+  private readonly translate = inject(TranslateProvider);
   private readonly viewStore = inject(ViewStore);
 
   readonly exchange = signal('BINANCE');
@@ -147,14 +152,15 @@ export class TopcoinsPage implements OnDestroy {
     return this.received().map((coin) => withPrice(coin, rate));
   });
   readonly items = computed(() => this.applyFilter());
-  private pairs?: TradingPair[];
+  /** Of all coins. Asked for once, unless that fails. */
+  private pairs?: Promise<TradingPair[]>;
   /** Tapped, but not open yet. */
-  private selected?: TopCoin;
+  protected readonly selected = signal<TopCoin | undefined>(undefined);
 
   readonly fav = this.favorites.fav;
   readonly showfavriteslist = signal(false);
   private showInstruction = true;
-  /** One that everybody starts with has been removed. */
+  /** Whether a favourite that everybody starts with has been removed. */
   private favorite = false;
 
   private refreshing?: Subscription;
@@ -162,7 +168,7 @@ export class TopcoinsPage implements OnDestroy {
 
   constructor() {
     effect(() => void this.focusSearch());
-    void this.loadPairs();
+    this.loadPairs().catch(() => undefined); // Asked for again when they are needed.
   }
 
   ionViewWillEnter(): void {
@@ -176,7 +182,7 @@ export class TopcoinsPage implements OnDestroy {
 
   ionViewWillLeave(): void {
     this.refreshing?.unsubscribe();
-    this.selected = undefined;
+    this.selected.set(undefined);
   }
 
   ngOnDestroy(): void {
@@ -187,8 +193,9 @@ export class TopcoinsPage implements OnDestroy {
 
   async loadTopCoins(): Promise<void> {
     try {
-      this.updateTopCoinsFromList(await this.trader.getTopCoins());
-      this.unreachable.set(false);
+      const coins = await this.trader.getTopCoins();
+      this.updateTopCoinsFromList(coins);
+      this.unreachable.set(!coins.length);
     } catch (error) {
       this.logger.error('Could not load the top coins:', error);
       this.unreachable.set(true);
@@ -211,22 +218,28 @@ export class TopcoinsPage implements OnDestroy {
     await refresher.complete();
   }
 
-  private async loadPairs(): Promise<void> {
-    try {
-      this.pairs = await this.trader.getPairs();
-    } catch (error) {
+  private loadPairs(): Promise<TradingPair[]> {
+    this.pairs ??= this.trader.getPairs().catch((error) => {
       this.logger.error('Could not load the trading pairs:', error);
-    }
+      this.pairs = undefined;
+      throw error;
+    });
+    return this.pairs;
   }
 
   async selectCoin(coin: TopCoin): Promise<void> {
-    this.selected = coin;
-    // The first request may have failed, or hang.
-    if (!this.pairs) await this.loadPairs();
+    this.selected.set(coin);
+    const pairs = await this.loadPairs().catch(() => undefined);
     // Meanwhile the user may have tapped another coin, or gone elsewhere.
-    if (this.selected !== coin) return;
-    this.selected = undefined;
-    const validPairs = (this.pairs ?? []).filter(
+    if (this.selected() !== coin) return;
+    this.selected.set(undefined);
+    if (!pairs) {
+      void this.showToast(
+        this.translate.instant("The signals can't be loaded now. Try again later."),
+      );
+      return;
+    }
+    const validPairs = pairs.filter(
       ({ BaseAssetCurrencyId }) => BaseAssetCurrencyId === coin.CurrencyId,
     );
     await this.stack.push('DatafeedPage', { coin, validPairs });
@@ -368,6 +381,5 @@ function withPrice(coin: TopCoin, rate: number): PricedCoin {
     ...coin,
     PriceAlternative: price,
     PriceFormatted: FormatUtils.formatPrice(price, decimals),
-    PriceUSDFormatted: FormatUtils.formatPrice(coin.PriceUSD, decimals),
   };
 }

@@ -1,32 +1,13 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList } from '@ionic/angular';
 import { Logger } from '../../../providers/logger/logger';
 import { TraderProvider, type UserStats } from '../../../providers/trader/trader.provider';
+import { PAGE_FRAME } from '../../page-frame';
 
 /** How a trader has fared in a period. */
 @Component({
   selector: 'page-userstats',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-  ],
+  imports: [IonItem, IonLabel, IonList, PAGE_FRAME],
   templateUrl: './userstats.page.html',
 })
 export class UserstatsPage {

@@ -16,6 +16,7 @@ import {
 import { arrowDown } from 'ionicons/icons';
 import { HistoryRowComponent } from '../../../components/history-row/history-row.component';
 import { fillScreen } from '../../../directives/scroll-area/scroll-area';
+import { SearchName } from '../../../directives/search-name/search-name';
 import { throttle } from '../../../models/throttle';
 import { wait } from '../../../models/wait';
 import type { TxHistoryItem, Wallet } from '../../../models/wallet';
@@ -44,6 +45,7 @@ const HISTORY_SHOW_LIMIT = 10;
     IonSearchbar,
     IonTitle,
     IonToolbar,
+    SearchName,
     TranslatePipe,
   ],
   templateUrl: './search-tx-modal.page.html',
@@ -66,7 +68,9 @@ export class SearchTxModalPage {
   );
   protected readonly supportedCards = signal<Record<string, CardConfig> | undefined>(undefined);
 
+  protected readonly search = signal('');
   private readonly throttleSearch = throttle((search: string) => {
+    this.search.set(search);
     const found = this.filter(search);
     this.filteredTxHistory.set(found);
     this.txHistorySearchResults.set(found.slice(0, HISTORY_SHOW_LIMIT));

@@ -5,6 +5,7 @@ import { StorageBackend } from './storage-backend';
 
 /** The store of the phone build: one file for each key. */
 export class FileStorage extends StorageBackend {
+  protected override readonly losesTexts = true;
   private files!: DataFiles;
 
   constructor(
@@ -29,8 +30,8 @@ export class FileStorage extends StorageBackend {
     });
   }
 
-  protected async write(key: string, text: string): Promise<void> {
-    await this.files.write(fileName(key), text).catch((error) => {
+  protected async write(key: string, text: string, isSecret?: boolean): Promise<void> {
+    await this.files.write(fileName(key), text, isSecret).catch((error) => {
       this.logger.error('Failed file write:', error);
       throw error;
     });

@@ -3,16 +3,14 @@ import { BrowserKeyVault } from '../../../platform/key-vault/browser-key-vault';
 import { DesktopKeyVault } from '../../../platform/key-vault/desktop-key-vault';
 import { becomeOnlyTab } from '../../../platform/tabs/only-tab';
 import type { Logger } from '../../logger/logger';
-import { isCredentialKey } from '../keys';
-import { StorageBackend } from './storage-backend';
+import { SucceedingStorage } from './succeeding-storage';
 
 /**
- * The store of the desktop and browser builds. Most values are items of localStorage. It holds 5 MB
- * and forgets the last seconds when the browser is killed, so what must not get lost and what grows
- * without limit lies in the database.
+ * The store of the desktop and browser builds: the database. Earlier versions kept most values in
+ * localStorage, which forgets the last minute when the browser is killed.
  */
-export class LocalStorage extends StorageBackend {
-  private readonly items = findItems();
+export class LocalStorage extends SucceedingStorage {
+  protected readonly items = findItems();
   private isOnlyTab = false;
 
   constructor(
@@ -33,32 +31,17 @@ export class LocalStorage extends StorageBackend {
     if ('storage' in navigator) void navigator.storage.persist();
   }
 
-  protected async read(key: string): Promise<string | undefined> {
-    const text = isInDatabase(key) ? await this.database.get<string>(key) : undefined;
-    if (text === undefined) return this.items.getItem(key) ?? undefined;
-    this.items.removeItem(key);
-    return text;
+  protected getText(key: string): Promise<string | undefined> {
+    return this.database.get<string>(key);
   }
 
-  protected async write(key: string, text: string): Promise<void> {
-    if (!isInDatabase(key)) return this.items.setItem(key, text);
-    await this.database.set(key, text);
-    // It may hold the value in the clear, from the time before the database.
-    this.items.removeItem(key);
+  protected setText(key: string, text: string): Promise<void> {
+    return this.database.set(key, text);
   }
 
-  protected async erase(key: string): Promise<void> {
-    this.items.removeItem(key);
-    if (isInDatabase(key)) await this.database.remove(key);
+  protected removeText(key: string): Promise<void> {
+    return this.database.remove(key);
   }
-}
-
-/** Killing the browser must neither end a lock-out nor lose money that is on its way. */
-const LASTING =
-  /^(dataKey$|lockStatus$|(txsHistory|addressbook|joiningKey|coinbaseTxs|shapeShift)-)/;
-
-function isInDatabase(key: string): boolean {
-  return LASTING.test(key) || isCredentialKey(key);
 }
 
 function findItems(): Storage {

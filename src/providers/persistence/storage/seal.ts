@@ -10,6 +10,8 @@ const KEY_LENGTH = 32;
 export interface KeptText {
   read(): Promise<string | undefined>;
   write(text: string): Promise<void>;
+  /** Whether there are texts that only the data key opens. */
+  isNeeded(): Promise<boolean>;
 }
 
 /** Encrypts the texts that hold secrets. One random key of the installation opens them all. */
@@ -18,11 +20,9 @@ export class Seal {
 
   static async open(vault: KeyVault, keptText: KeptText): Promise<Seal> {
     const kept = await keptText.read();
-    if (kept !== undefined) {
-      // Never replaced by a new key: that would lock out all that the lost one sealed.
-      const dataKey = await vault.find(kept).catch(fail);
-      return new Seal(dataKey ?? fail());
-    }
+    if (kept) return new Seal((await vault.find(kept).catch(fail)) ?? fail());
+    // A new key would lock out all that the lost one sealed.
+    if (await keptText.isNeeded()) fail();
     const dataKey = randomBytes(KEY_LENGTH);
     await keptText.write(await vault.keep(dataKey));
     return new Seal(dataKey);
@@ -32,14 +32,17 @@ export class Seal {
     return MARK + base64.encode(this.cipher(key).encrypt(new TextEncoder().encode(text)));
   }
 
-  /** Gives a text back as it is that was stored before texts were sealed. */
-  unseal(key: string, text: string): string {
-    if (!text.startsWith(MARK)) return text;
+  /**
+   * Gives a text back as it is that was stored before texts were sealed, and nothing for one that is
+   * damaged.
+   */
+  unseal(key: string, text: string): string | undefined {
+    if (!isSealed(text)) return text;
     try {
       const sealed = base64.decode(text.slice(MARK.length));
       return new TextDecoder().decode(this.cipher(key).decrypt(sealed));
-    } catch (cause) {
-      return fail(cause);
+    } catch {
+      return undefined;
     }
   }
 
@@ -47,6 +50,10 @@ export class Seal {
   private cipher(key: string) {
     return managedNonce(xchacha20poly1305)(this.dataKey, new TextEncoder().encode(key));
   }
+}
+
+export function isSealed(text: string): boolean {
+  return text.startsWith(MARK);
 }
 
 function fail(cause?: unknown): never {

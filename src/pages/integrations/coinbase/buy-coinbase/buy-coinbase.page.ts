@@ -1,4 +1,5 @@
-import { Component } from '@angular/core';
+import { Component, inject } from '@angular/core';
+import { plainCoins } from '../../../../models/amounts';
 import { wait } from '../../../../models/wait';
 import type { Wallet } from '../../../../models/wallet';
 import type { CoinbaseLink } from '../../../../providers/coinbase/coinbase.provider';
@@ -9,12 +10,13 @@ import {
   type Trade,
   ask,
 } from '../../../../providers/coinbase/records';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
 /** Milliseconds until the exchange is asked for the transaction of a buy, and asked again. */
 const PAUSE = 10_000;
 const MOST_TRIES = 30;
-/** Of them, those that may fail. */
+/** How many of these requests may fail. */
 const MOST_FAILURES = 5;
 
 /** Buys bitcoin at the exchange, which sends them to a wallet once they are paid for. */
@@ -35,6 +37,7 @@ export class BuyCoinbasePage extends TradePage {
   };
   protected override readonly choices = ['method', 'wallet'] as const;
 
+  private readonly walletProvider = inject(WalletProvider);
   /** Bitcoin from the first choice of a wallet on, so that the fee is checked on what is bought. */
   private bitcoin?: string;
 
@@ -45,7 +48,7 @@ export class BuyCoinbasePage extends TradePage {
 
   protected override findWallets(): Wallet[] {
     const network = this.coinbase.getNetwork();
-    return this.profileProvider.getWallets({ onlyComplete: true, network, coin: this.coin() });
+    return this.profile.getWallets({ onlyComplete: true, network, coin: this.coin() });
   }
 
   onWalletSelect(wallet: Wallet): void {
@@ -53,13 +56,13 @@ export class BuyCoinbasePage extends TradePage {
   }
 
   private async prepare(wallet: Wallet): Promise<void> {
-    this.wallet = wallet;
+    this.payer.wallet.set(wallet);
     const { amountSat, amountUnitStr } = this.txFormat.parseAmount(
       this.coin(),
       this.bitcoin ?? this.amount(),
       this.bitcoin ? 'BTC' : this.currency(),
     );
-    const bitcoin = (Number(amountSat) / 1e8).toFixed(8);
+    const bitcoin = plainCoins(amountSat, 'btc');
     this.bitcoin = bitcoin;
     this.amountUnitStr.set(amountUnitStr);
     this.onGoingProcess.set('calculatingFee');
@@ -74,7 +77,7 @@ export class BuyCoinbasePage extends TradePage {
 
   protected override loadPrice(accessToken: string): void {
     const currency = this.coinbase.getAvailableCurrency();
-    this.coinbase.buyPrice(accessToken, currency, (error, answer) => {
+    this.coinbase.api.buyPrice(accessToken, currency, (error, answer) => {
       if (!error) this.price.set(answer?.data);
     });
   }
@@ -90,15 +93,17 @@ export class BuyCoinbasePage extends TradePage {
   buyConfirm(): Promise<void> {
     const question = `Buy bitcoin for ${this.amountUnitStr()}`;
     return this.approve(question, 'buyingBitcoin', async () => {
+      // Fails for a wallet that must not be used yet, before any money is taken.
+      const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
       const link = await this.link();
       const { data } = await this.trade(link, { commit: true }).catch((error: unknown) => {
         // Only what the exchange itself refuses is certainly not bought.
-        if (this.coinbase.isRefusal(error)) throw error;
+        if (this.coinbase.api.isRefusal(error)) throw error;
         throw new Error(
           'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
         );
       });
-      await this.processBuyTx(await this._processBuyOrder(data, link));
+      await this.processBuyTx(await this._processBuyOrder(data, link), toAddr);
     });
   }
 
@@ -111,18 +116,18 @@ export class BuyCoinbasePage extends TradePage {
       try {
         if (!buy.transaction?.id) {
           const answer = await ask<Answer<Trade>>((cb) =>
-            this.coinbase.getBuyOrder(accessToken, accountId, placed.id!, cb),
+            this.coinbase.api.getBuyOrder(accessToken, accountId, placed.id!, cb),
           );
           buy = answer.data;
         }
         const id = buy.transaction?.id;
         if (!id) continue;
         const { data } = await ask<Answer<CoinbaseTx>>((cb) =>
-          this.coinbase.getTransaction(accessToken, accountId, id, cb),
+          this.coinbase.api.getTransaction(accessToken, accountId, id, cb),
         );
         return data;
       } catch (error) {
-        this.logger.warn('No answer:', this.coinbase.getErrorsAsString(error));
+        this.logger.warn('No answer:', this.coinbase.api.getErrorsAsString(error));
         failures++;
       }
     }
@@ -132,8 +137,7 @@ export class BuyCoinbasePage extends TradePage {
   }
 
   /** From here on the purchase goes on by itself. */
-  private async processBuyTx(data: CoinbaseTx): Promise<void> {
-    const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
+  private async processBuyTx(data: CoinbaseTx, toAddr: string): Promise<void> {
     this.logger.debug('Saving transaction to process later...');
     const tx = { ...data, toAddr, status: 'pending' };
     await ask((cb) => this.coinbase.savePendingTransaction(tx, {}, cb));

@@ -1,18 +1,12 @@
 import { Component, DestroyRef, OnInit, inject, signal } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonItem,
   IonLabel,
   IonList,
   IonListHeader,
   IonSpinner,
-  IonTitle,
   IonToggle,
-  IonToolbar,
 } from '@ionic/angular';
 import {
   ExpandableHeaderComponent,
@@ -30,10 +24,12 @@ import {
   type ExchangeUser,
   ask,
 } from '../../../../providers/coinbase/records';
-import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { ErrorSheetProvider } from '../../../../providers/error-sheet/error-sheet.provider';
 import { HomeIntegrationsProvider } from '../../../../providers/home-integrations/home-integrations.provider';
 import { Logger } from '../../../../providers/logger/logger';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { exchangeErrorText, isRevoked } from '../exchange-errors';
 
 /** Shows the linked account of the exchange, and lets it go. */
@@ -42,19 +38,14 @@ import { exchangeErrorText, isRevoked } from '../exchange-errors';
   imports: [
     ExpandableHeaderComponent,
     ExpandableHeaderPrimaryComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
     IonSpinner,
-    IonTitle,
     IonToggle,
-    IonToolbar,
+    PAGE_FRAME,
     RevealAtScrollPosition,
     TranslatePipe,
   ],
@@ -62,12 +53,13 @@ import { exchangeErrorText, isRevoked } from '../exchange-errors';
 })
 export class CoinbaseSettingsPage implements OnInit {
   private readonly coinbase = inject(CoinbaseProvider);
-  private readonly config = inject(ConfigProvider);
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly logger = inject(Logger);
   private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
 
   readonly showInHome = signal(this.integrations.shouldShowInHome('coinbase'));
   readonly loading = signal(true);
@@ -82,14 +74,18 @@ export class CoinbaseSettingsPage implements OnInit {
 
   showInHomeSwitch(show: boolean): void {
     this.showInHome.set(show);
-    this.integrations.updateConfig('coinbase', show);
-    this.config.set({ showIntegration: { coinbase: show } });
+    this.integrations.showInHome('coinbase', show);
   }
 
   async revokeToken(): Promise<void> {
     const question = 'Are you sure you would like to log out of your Coinbase account?';
-    if (!(await this.popup.showConfirm('Coinbase', question))) return;
-    this.coinbase.logout();
+    if (!(await this.popup.showConfirm('Coinbase', question, null, null, this.page))) return;
+    try {
+      await ask((cb) => this.coinbase.logout(cb));
+    } catch {
+      await this.errorSheet.tell(this.translate.instant('Could not log out. Please try again.'));
+      return;
+    }
     this.showInHomeSwitch(false);
     await this.stack.popToRoot();
   }
@@ -114,11 +110,13 @@ export class CoinbaseSettingsPage implements OnInit {
     }
     const { accessToken, accountId } = link;
     // Failures are in the log already, and leave their part of the page out.
-    this.coinbase.getAccount(accessToken, accountId, (_error, accounts) => {
+    this.coinbase.api.getAccount(accessToken, accountId, (_error, accounts) => {
       this.endLoading();
       this.coinbaseAccount.set(accounts?.data.at(0));
     });
-    this.coinbase.getCurrentUser(accessToken, (_error, user) => this.coinbaseUser.set(user?.data));
+    this.coinbase.api.getCurrentUser(accessToken, (_error, user) =>
+      this.coinbaseUser.set(user?.data),
+    );
   }
 
   private endLoading(): void {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input } from '@angular/core';
 import {
   IonButton,
   IonButtons,
@@ -11,6 +11,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { DateFormat } from '../../../../platform/date-format/date-format';
+import { isText, validRecords } from '../../../../platform/http/valid-records';
 import { CoinbaseProvider } from '../../../../providers/coinbase/coinbase.provider';
 import type { OperationHolder } from '../../../../providers/coinbase/pending-operations';
 import type { CoinbaseTx } from '../../../../providers/coinbase/records';
@@ -44,6 +45,7 @@ export class CoinbaseTxDetailsPage {
   readonly overlay = inject<Overlay<{ updateRequired?: boolean }>>(Overlay);
   protected readonly dates = inject(DateFormat);
   private readonly coinbase = inject(CoinbaseProvider);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
 
   protected readonly signedAmount = signedAmount;
@@ -71,14 +73,15 @@ export class CoinbaseTxDetailsPage {
 
   protected readonly errors = computed(() => {
     const { errors } = Object(this.operation().error) as { errors?: unknown };
-    return Array.isArray(errors) ? errors.map(({ message }: { message: string }) => message) : [];
+    if (!Array.isArray(errors)) return [];
+    return validRecords<{ message: string }>(errors, { message: isText }).map((e) => e.message);
   });
 
   async remove(): Promise<void> {
     this.coinbase.setCredentials();
     this.updateRequired = false;
     const question = 'Are you sure you want to remove this transaction?';
-    if (!(await this.popup.showConfirm(null, question))) return;
+    if (!(await this.popup.showConfirm(null, question, null, null, this.page))) return;
     this.coinbase.savePendingTransaction(this.tx(), { remove: true }, () => {
       this.updateRequired = true;
       this.close();

@@ -1,21 +1,45 @@
 import { Component, inject } from '@angular/core';
-import { UnsettledPayment } from '../../../../models/unsettled-payment';
+import type { Txp } from 'wallet-client';
+import { plainCoins, toUnits } from '../../../../models/amounts';
 import { wait } from '../../../../models/wait';
 import type { Wallet } from '../../../../models/wallet';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { AppProvider } from '../../../../providers/app/app.provider';
+import type { CoinbaseLink } from '../../../../providers/coinbase/coinbase.provider';
 import {
   type Answer,
   type CoinbaseTx,
   type Money,
+  type Trade,
   ask,
 } from '../../../../providers/coinbase/records';
+import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
+import { type Price, Worth } from '../../../../providers/payments/worth';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { isHighFee } from '../../../payment/miner-fee';
+import { PaymentFinish } from '../../../payment/payment-finish';
+import { memoFor } from '../../invoice/invoice-payment';
 import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
 /** Milliseconds from one look for the coins at the exchange to the next. */
 const PAUSE = 8000;
 const MOST_TRIES = 5;
-/** Looks that got no answer. */
+/** How many looks may get no answer. */
 const MOST_FAILURES = 10;
+/** Seconds by which the clocks of the exchange and the wallet service may differ. */
+const CLOCK_DIFFERENCE = 60;
+
+/** One sale at a time: nobody means to sell twice by trying again. */
+const PURPOSE = 'sale at the exchange';
+
+const SOLD = {
+  finishText: 'Funds sent to Coinbase Account',
+  finishComment:
+    'The transaction is not yet confirmed, and will show as "Pending" in your Activity. The bitcoin sale will be completed automatically once it is confirmed by Coinbase',
+};
+const NOT_SEEN =
+  'The bitcoin were sent, but Coinbase does not show them yet. Please try again in some minutes: nothing will be sent a second time.';
 
 /** Sends bitcoin to the exchange, which sells them once it has them. */
 @Component({
@@ -36,10 +60,22 @@ export class SellCoinbasePage extends TradePage {
   protected override readonly choices = ['wallet', 'method'] as const;
 
   private readonly app = inject(AppProvider);
-  /** Bitcoin on their way to the exchange. */
-  private sent = '';
-  /** Why they were not sent, or may not have been. */
-  private failure: unknown;
+  private readonly config = inject(ConfigProvider);
+  private readonly paymentFinish = inject(PaymentFinish);
+  private readonly payments = inject(Payments);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly walletProvider = inject(WalletProvider);
+  private readonly worth = inject(Worth);
+
+  /**
+   * What the exchange had before the coins were sent: another sale may have been as large. Absent if
+   * they were sent at an earlier try.
+   */
+  private earlier?: readonly string[];
+  /** Where the exchange takes the coins. */
+  private depositAddress?: string;
+  /** The payment that is shown. */
+  private toSend?: Txp;
 
   constructor() {
     super();
@@ -48,7 +84,7 @@ export class SellCoinbasePage extends TradePage {
   }
 
   protected override findWallets(): Wallet[] {
-    return this.profileProvider.getWallets({
+    return this.profile.getWallets({
       m: 1,
       onlyComplete: true,
       network: this.coinbase.getNetwork(),
@@ -58,7 +94,7 @@ export class SellCoinbasePage extends TradePage {
   }
 
   onWalletSelect(wallet: Wallet): void {
-    this.wallet = wallet;
+    this.payer.wallet.set(wallet);
     try {
       const amount = this.txFormat.parseAmount(this.coin(), this.amount(), this.currency());
       this.amountUnitStr.set(amount.amountUnitStr);
@@ -73,9 +109,13 @@ export class SellCoinbasePage extends TradePage {
     return { amount: this.amount(), currency: this.currency() };
   }
 
+  private typed(): Price {
+    return { value: this.amount(), currency: this.currency() };
+  }
+
   protected override loadPrice(accessToken: string): void {
     const currency = this.coinbase.getAvailableCurrency();
-    this.coinbase.sellPrice(accessToken, currency, (error, answer) => {
+    this.coinbase.api.sellPrice(accessToken, currency, (error, answer) => {
       if (!error) this.price.set(answer?.data);
     });
   }
@@ -92,37 +132,76 @@ export class SellCoinbasePage extends TradePage {
   sellConfirm(): Promise<void> {
     const question = `Selling bitcoin for ${this.amount()} ${this.currency()}`;
     return this.approve(question, 'sellingBitcoin', async () => {
-      // Sent before, though the app has not heard of it.
-      if (await this.wasPaid()) return;
-      const wallet = this.wallet!;
-      if (!wallet.canSign) throw new Error('No signing proposal: No private key');
-      const txp = await this.createTx(wallet);
-      this.logger.debug('Transaction created.');
-      this.sent = (Number(txp.amount) / 1e8).toFixed(8);
-      if (await this.publishAndSign(txp, wallet)) return;
-      const { failure, lastAttempt } = this;
-      if (!(failure instanceof UnsettledPayment)) throw failure as Error;
-      // If it was sent, the exchange has it.
-      await this.openFinishModal().catch(() => {
-        this.lastAttempt = lastAttempt;
-        throw failure;
-      });
+      this.earlier = undefined;
+      const payment = await this.pay(this.wallet!, this.toSend!);
+      // Without a look at the exchange nothing was sent now, but maybe before.
+      const isOpen = payment.end === 'unknown' && !this.earlier;
+      if (payment.end === 'not made' || isOpen) throw payment.reason;
+      this.onGoingProcess.clear();
+      this.logger.debug('Transaction broadcast. Wait for Coinbase confirmation...');
+      // Whatever the wallet service tells: if the coins were sent, the exchange has them.
+      if (!(await this.checkTransaction(payment.end === 'made' ? payment.txp : undefined))) {
+        throw payment.end === 'made' ? new Error(NOT_SEEN) : payment.reason;
+      }
+      await this.payments.noteTold(PURPOSE);
+      const { finishText, finishComment } =
+        payment.end === 'made' && payment.isEarlier ? this.paymentFinish.textsOfEarlier() : SOLD;
+      await this.finish(finishText, finishComment);
     });
   }
 
-  override showErrorInfoSheet(error: unknown): void {
-    this.failure = error;
+  private pay(wallet: Wallet, shown: Txp): Promise<PaymentEnd> {
+    return this.payments.make({
+      wallet,
+      purpose: PURPOSE,
+      price: this.typed(),
+      isPart: true,
+      needsKey: true,
+      create: async () => {
+        const link = await this.link();
+        this.earlier = (await this.fetchTransactions(link)).map(({ id }) => id);
+        const txp = await this.createTx(wallet, shown.amount, false);
+        this.logger.debug('Transaction created.');
+        if (txp.fee <= shown.fee) return txp;
+        this.show(txp);
+        throw new Error('The miner fee has risen. Please check the payment and try again.');
+      },
+      fits: ({ amount, fee }) => amount === shown.amount && fee <= shown.fee,
+    });
   }
 
-  private async createTx(wallet: Wallet) {
-    const { accessToken, accountId } = await this.link();
+  /** Shows the coins that leave the wallet, and refuses a quote far from what they are worth. */
+  protected override async checkQuote({ amount }: Trade, link: CoinbaseLink): Promise<void> {
+    const wallet = this.wallet!;
+    const units = Number(toUnits(amount.amount, 'btc'));
+    if (this.worth.isFar(wallet.coin, units, this.typed())) {
+      throw new Error('Coinbase asks for far more bitcoin than this sale is worth.');
+    }
+    this.depositAddress ??= await this.createAddress(link);
+    this.show(await this.createTx(wallet, units, true));
+  }
+
+  private show(txp: Txp): void {
+    const { coin, amount, fee } = txp;
+    this.toSend = txp;
+    if (isHighFee(amount, fee)) void this.sheets.createInfoSheet('miner-fee').present();
+    this.extraRows.set([
+      { label: 'Bitcoin to send', amount: this.txFormat.formatAmountStr(coin, amount)! },
+      { label: 'Miner fee', amount: this.txFormat.formatAmountStr(coin, fee)! },
+    ]);
+  }
+
+  private async createAddress({ accessToken, accountId }: CoinbaseLink): Promise<string> {
     const name = `Received from ${this.app.info.nameCase}`;
     const { data } = await ask<Answer<{ address: string }>>((cb) =>
-      this.coinbase.createAddress(accessToken, accountId, { name }, cb),
+      this.coinbase.api.createAddress(accessToken, accountId, { name }, cb),
     );
-    const toAddress = data.address;
-    const amount = Math.round(Number(this.quote()!.amount.amount) * 1e8);
-    const message = this.memoFor(wallet, 'Sell bitcoin (Coinbase)');
+    return data.address;
+  }
+
+  private createTx(wallet: Wallet, amount: number, dryRun: boolean): Promise<Txp> {
+    const toAddress = this.depositAddress!;
+    const message = memoFor(wallet, 'Sell bitcoin (Coinbase)');
     const { spendUnconfirmed, settings } = this.config.get().wallet;
     return this.walletProvider.createTx(wallet, {
       outputs: [{ toAddress, amount, message }],
@@ -130,34 +209,20 @@ export class SellCoinbasePage extends TradePage {
       payProUrl: '',
       excludeUnconfirmedUtxos: !spendUnconfirmed,
       feeLevel: settings.feeLevel || 'normal',
+      dryRun,
     });
   }
 
-  /** The coins are sent. What is left is to find them at the exchange, and have them sold. */
-  protected override async openFinishModal(): Promise<void> {
-    this.onGoingProcess.clear();
-    this.logger.debug('Transaction broadcasted. Wait for Coinbase confirmation...');
-    if (!(await this.checkTransaction())) {
-      // They are there all the same: the next sale is another one.
-      this.lastAttempt = undefined;
-      throw new Error('No transaction found');
-    }
-    await this.finish(
-      'Funds sent to Coinbase Account',
-      'The transaction is not yet confirmed, and will show as "Pending" in your Activity. The bitcoin sale will be completed automatically once it is confirmed by Coinbase',
-    );
-  }
-
-  private async checkTransaction(): Promise<boolean> {
+  private async checkTransaction(sent?: Txp): Promise<boolean> {
     for (let tries = 1, failures = 0; tries <= MOST_TRIES && failures < MOST_FAILURES;) {
       this.logger.warn(`Check if transaction has been received by Coinbase. Try ${tries}/5`);
       const pause = wait(PAUSE);
       try {
-        if (await this.findAndSave()) return true;
+        if (await this.findAndSave(sent)) return true;
         this.logger.warn('Transaction not found in Coinbase. Will try 5 times...');
         tries++;
       } catch (error) {
-        this.logger.error('No answer:', this.coinbase.getErrorsAsString(error));
+        this.logger.error('No answer:', this.coinbase.api.getErrorsAsString(error));
         failures++;
       }
       await pause;
@@ -165,17 +230,26 @@ export class SellCoinbasePage extends TradePage {
     return false;
   }
 
-  /** Keeps what is chosen now: the exchange sells by it later. */
-  private async findAndSave(): Promise<boolean> {
-    const { accessToken, accountId } = await this.link();
-    const price = await ask<Partial<Answer<Money>>>((cb) =>
-      this.coinbase.sellPrice(accessToken, 'USD', cb),
-    );
+  private async fetchTransactions({ accessToken, accountId }: CoinbaseLink): Promise<CoinbaseTx[]> {
     const { data } = await ask<Answer<CoinbaseTx[]>>((cb) =>
-      this.coinbase.getTransactions(accessToken, accountId, cb),
+      this.coinbase.api.getTransactions(accessToken, accountId, cb),
     );
-    const found = data.find(
-      ({ type, from, amount }) => type === 'send' && from && amount.amount === this.sent,
+    return data;
+  }
+
+  /** Keeps what is chosen now: the exchange sells by it later. */
+  private async findAndSave(sent?: Txp): Promise<boolean> {
+    const link = await this.link();
+    const price = await ask<Partial<Answer<Money>>>((cb) =>
+      this.coinbase.api.sellPrice(link.accessToken, 'USD', cb),
+    );
+    const amount = plainCoins((sent ?? this.toSend!).amount, 'btc');
+    const isNew = ({ id, created_at = '' }: CoinbaseTx) =>
+      this.earlier
+        ? !this.earlier.includes(id)
+        : Date.parse(created_at) / 1000 > (sent?.createdOn ?? 0) - CLOCK_DIFFERENCE;
+    const found = (await this.fetchTransactions(link)).find(
+      (tx) => tx.type === 'send' && tx.from && tx.amount.amount === amount && isNew(tx),
     );
     if (!found) return false;
     this.logger.debug('Transaction found!');

@@ -1,14 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonFooter } from '@ionic/angular';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
@@ -17,6 +8,7 @@ import {
   getActivationFee,
   hasVisibleDiscount,
 } from '../../../../providers/gift-card/gift-card';
+import { PAGE_FRAME } from '../../../page-frame';
 import { AmountPickerComponent } from './amount-picker/amount-picker';
 import { CardDescriptionComponent } from './card-description/card-description';
 
@@ -26,14 +18,9 @@ import { CardDescriptionComponent } from './card-description/card-description';
   imports: [
     AmountPickerComponent,
     CardDescriptionComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
     IonFooter,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './buy-card.page.html',

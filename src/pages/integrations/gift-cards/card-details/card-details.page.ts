@@ -9,18 +9,7 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonRefresher,
-  IonRefresherContent,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon, IonRefresher, IonRefresherContent } from '@ionic/angular';
 import { ellipsisVertical } from 'ionicons/icons';
 import { firstValueFrom } from 'rxjs';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
@@ -40,6 +29,7 @@ import { Logger } from '../../../../providers/logger/logger';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { forbidPictures } from '../../../../providers/privacy/forbid-pictures';
 import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { BarCodeComponent } from './bar-code/bar-code';
 import { CardTermsComponent } from './card-terms/card-terms';
 import { PrintableCardComponent } from './printable-card/printable-card';
@@ -68,17 +58,12 @@ const BRANDS_WITHOUT_PIN = ['Amazon.com', 'Amazon.co.jp', 'Mercado Livre'];
     CardTermsComponent,
     CopyToClipboard,
     FormatCurrencyPipe,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonRefresher,
     IonRefresherContent,
-    IonTitle,
-    IonToolbar,
     NgTemplateOutlet,
+    PAGE_FRAME,
     PrintableCardComponent,
     TranslatePipe,
   ],
@@ -239,7 +224,7 @@ export class CardDetailsPage implements OnInit {
     if (!image) return;
     const file = { name: 'gift-card.png', base64: image.split(',')[1] };
     await this.share({ subject: 'gift-card', file });
-    // It gives the code away.
+    // The picture gives the code away.
     await removeTemporaryFile(file.name);
   }
 

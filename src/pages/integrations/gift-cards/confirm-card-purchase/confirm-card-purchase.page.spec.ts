@@ -5,9 +5,11 @@ import { PageStack } from '../../../../components/page-stack/page-stack.directiv
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
+import { KeyProvider } from '../../../../providers/key/key.provider';
 import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
+import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../../testing/device';
@@ -23,12 +25,28 @@ let told: string[];
 
 const DELIVERED = ['Gift card generated and ready to use.', 'CardDetailsPage'];
 
+/** The payment is sent, but nobody tells. */
+const SILENCE = [
+  { path: '/broadcastTxProposal', status: 503, afterWork: true },
+  ...['/getTx', '/removeTxProposal', '/inv'].map((path) => ({ path, status: 503 })),
+];
+
 beforeAll(async () => {
   services = await LocalServices.start();
 });
 beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   device = await TestDevice.start(new TestUser());
+  listen();
+});
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
+afterAll(() => services.leave());
+
+/** Also after a restart. */
+function listen(): void {
   told = [];
   const sheets = device.get(ActionSheetProvider);
   vi.spyOn(sheets, 'createWalletSelector').mockImplementation(() => {
@@ -44,12 +62,7 @@ beforeEach(async () => {
     told.push((params as { finishComment: string }).finishComment);
     return { opened: Promise.resolve() } as never;
   });
-});
-afterEach(async () => {
-  await services.fail();
-  device.stop();
-});
-afterAll(() => services.leave());
+}
 
 async function fund(coin: CoinCode, amount: number | string): Promise<Wallet> {
   const wallet = await device.createWallet({ coin });
@@ -140,17 +153,12 @@ it('delivers a card that was paid although the answer got lost', async () => {
 it('buys no second card while it is unknown whether the first one is paid', async () => {
   const wallet = await fund('btc', 9_000_000);
   const page = await open(wallet);
-  const walletProvider = device.get(WalletProvider);
-  const pay = walletProvider.publishAndSign.bind(walletProvider);
-  vi.spyOn(walletProvider, 'publishAndSign').mockImplementationOnce(async (...payment) => {
-    await pay(...payment);
-    await services.fail({ path: '/removeTxProposal', status: 500 }, { path: '/inv', status: 500 });
-    throw new Error('CONNECTION_ERROR');
-  });
+  await services.fail(...SILENCE);
   await page.buyConfirm();
-  expect(told).toEqual([expect.stringMatching(/^Could not send transaction: /)]);
+  expect(told).toEqual([expect.stringContaining('may have been sent')]);
+  expect(await stored()).toEqual(['50 USD UNREDEEMED']);
   await choose(page, wallet);
-  expect(told).toEqual(['Error: Could not get the invoice']);
+  expect(told).toEqual([expect.stringContaining('not settled yet')]);
 
   await services.fail();
   await choose(page, wallet);
@@ -158,12 +166,87 @@ it('buys no second card while it is unknown whether the first one is paid', asyn
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
+it('keeps a card that the merchant may take money for, though the next try is withdrawn', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(wallet.keyId);
+  const page = await open(wallet);
+  await services.fail({ path: '/i/', status: 504, times: 1, workDelay: 1000 });
+  await page.buyConfirm();
+  expect(told.splice(0)).toEqual([expect.stringContaining('may exist')]);
+  for (const password of ['', 'guess']) {
+    device.user.password = password;
+    await page.buyConfirm();
+    expect(await stored()).toEqual(['50 USD UNREDEEMED']);
+  }
+  told = [];
+  device.user.password = 'secret';
+  await page.buyConfirm();
+  expect(told).toEqual(DELIVERED);
+});
+
+it('buys no second card after the wallet was deleted that has paid', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const other = await fund('btc', 9_000_000);
+  const page = await open(wallet);
+  await services.fail(...SILENCE);
+  await page.buyConfirm();
+  await services.fail();
+  await device.get(ProfileProvider).deleteWalletGroup(wallet.keyId, [wallet]);
+  await choose(page, other);
+  await vi.waitFor(() => expect(told).toEqual(DELIVERED));
+  expect(await stored()).toEqual(['50 USD SUCCESS']);
+});
+
+it('delivers the card of another page, if that one was paid', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const first = await open(wallet);
+  await services.fund('btc', await device.get(WalletProvider).getAddress(wallet), 9_000_000);
+  await services.mine('btc');
+  const second = await open(wallet, ['Tavrello', 25, 'USD']);
+  await services.fail(...SILENCE);
+  await first.buyConfirm();
+  await services.fail();
+  told = [];
+  await second.buyConfirm();
+  expect(told).toEqual(DELIVERED);
+  expect(await stored()).toEqual(['50 USD SUCCESS']);
+});
+
+it('tells of a card that was paid before the app was ended, and buys no second one', async () => {
+  const { id } = await fund('btc', 9_000_000);
+  const page = await open(device.get(ProfileProvider).getWallet(id)!);
+  await services.fail({ path: '/gift-cards/redeem', delay: 60_000 });
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(device.busy).toContain('buyingGiftCard'), 10_000);
+  await device.restart();
+  listen();
+  await services.fail();
+  await open(device.get(ProfileProvider).getWallet(id)!);
+  await vi.waitFor(() => expect(told).toEqual(DELIVERED));
+  expect(await stored()).toEqual(['50 USD SUCCESS']);
+});
+
+it('keeps a card that was paid, whatever becomes of its invoice', async () => {
+  const page = await open(await fund('btc', 9_000_000));
+  await services.fail({ path: '/gift-cards/redeem', status: 500 });
+  await page.buyConfirm();
+  // As for a payment that the network has not confirmed in time.
+  await services.fail(
+    { path: '/gift-cards/redeem', status: 500 },
+    { path: '/invoices/', body: { data: { status: 'invalid' } } },
+  );
+  const giftCards = device.get(GiftCardProvider);
+  await firstValueFrom(giftCards.updatePendingGiftCards(await giftCards.getActiveCards()));
+  expect(await stored()).toEqual(['50 USD PENDING']);
+});
+
 it('keeps a card that was paid when the service fails, and gets its code later', async () => {
   const page = await open(await fund('btc', 9_000_000));
   await services.fail({ path: '/gift-cards/redeem', status: 500 });
   await page.buyConfirm();
-  expect(told).toEqual(['Your purchase could not be completed.', 'CardDetailsPage']);
-  expect(await stored()).toEqual(['50 USD FAILURE']);
+  expect(told).toEqual(['Your purchase is pending.', 'CardDetailsPage']);
+  expect(await stored()).toEqual(['50 USD PENDING']);
 
   await services.fail();
   await device.restart();
@@ -191,25 +274,29 @@ it('is busy from the confirmation on, so that nobody leaves while money moves', 
 });
 
 it('pays nothing if the card can not be stored', async () => {
-  const page = await open(await fund('btc', 9_000_000));
+  const wallet = await fund('btc', 9_000_000);
+  const page = await open(wallet);
   const persistence = device.get(PersistenceProvider);
   const write = vi.spyOn(persistence, 'setGiftCards').mockRejectedValue(new Error('Disk full'));
-  const pay = vi.spyOn(device.get(WalletProvider), 'publishAndSign');
   await page.buyConfirm();
   write.mockRestore();
   expect(told).toEqual(['Could not send transaction: Disk full']);
-  expect(pay).not.toHaveBeenCalled();
+  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  expect(balance).toMatchObject({ totalAmount: 9_000_000, lockedAmount: 0 });
 });
 
 it('can be confirmed again after a wrong password', async () => {
-  const page = await open(await fund('btc', 9_000_000));
-  const prepare = vi.spyOn(device.get(WalletProvider), 'publishAndSign');
-  for (const reason of ['PASSWORD_CANCELLED', 'WRONG_PASSWORD']) {
-    prepare.mockRejectedValueOnce(new Error(reason));
+  const wallet = await fund('btc', 9_000_000);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(wallet.keyId);
+  const page = await open(wallet);
+  for (const password of ['', 'guess']) {
+    device.user.password = password;
     await page.buyConfirm();
     expect(await stored()).toEqual([]);
   }
   expect(told).toEqual(['Could not send transaction: Wrong password']);
+  device.user.password = 'secret';
   await page.buyConfirm();
   expect(told.slice(1)).toEqual(DELIVERED);
 });

@@ -1,24 +1,9 @@
-import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
-import { chevronDown, chevronUp } from 'ionicons/icons';
+import { Component, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonButton, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import type { Txp } from 'wallet-client';
-import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText } from '../../../../models/decimals';
-import { UnsettledPayment } from '../../../../models/unsettled-payment';
 import type { Wallet } from '../../../../models/wallet';
 import { FormatCurrencyPipe } from '../../../../pipes/format-currency.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
@@ -33,15 +18,31 @@ import {
   getActivationFee,
   getVisibleDiscount,
 } from '../../../../providers/gift-card/gift-card';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
-import type { Invoice } from '../../../../providers/invoice/invoice.provider';
+import type { Invoice } from '../../../../providers/invoice/invoice';
+import { Logger } from '../../../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
+import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../../providers/replace-parameters/replace-parameters.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { FINISH_MODAL } from '../../../finish/finish-modal';
+import { PAGE_FRAME } from '../../../page-frame';
+import { isHighFee } from '../../../payment/miner-fee';
+import { PayerChoice } from '../../../payment/payer-choice';
+import { PayerLine } from '../../../payment/payer-line.component';
+import { PaymentScreen } from '../../../payment/payment-screen';
+import { Preparation } from '../../../payment/preparation';
+import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
+import { InvoicePayment, StepFailure, memoFor, step } from '../../invoice/invoice-payment';
 import { BrandIcon } from '../brand-icon';
 import { CardTermsComponent } from '../card-details/card-terms/card-terms';
-import { InvoicePaymentPage, StepFailure } from '../../invoice/invoice-payment-page';
 
 /** Why no card can be bought. The page closes once it is read. */
 class PurchaseRefusal extends StepFailure {}
@@ -65,24 +66,19 @@ interface Purchase {
     BrandIcon,
     CardTermsComponent,
     FormatCurrencyPipe,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
-    IonTitle,
-    IonToolbar,
+    PAGE_FRAME,
+    PayerLine,
     TranslatePipe,
-    WalletCoin,
+    WorthNotice,
   ],
   templateUrl: './confirm-card-purchase.page.html',
 })
-export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnInit {
+export class ConfirmCardPurchasePage implements OnInit {
   readonly cardName = input.required<string>();
   readonly amount = input.required<number>();
   /** Of the amount. */
@@ -92,61 +88,88 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   protected readonly activationFee = computed(() =>
     getActivationFee(this.amount(), this.cardConfig()),
   );
-  private readonly purchase = signal<Purchase | undefined>(undefined);
+  protected readonly purchase = signal<Purchase | undefined>(undefined);
   /** In the currency of the card. */
   readonly details = computed(() => {
     const purchase = this.purchase();
     if (!purchase) return undefined;
     const { txp, totalDiscount } = purchase;
-    const [invoiceFee, networkFee] = [purchase.invoiceFee, txp.fee].map((units) =>
-      this.satToFiat(txp.coin, units, this.currency()),
-    );
-    const totalAmount =
-      this.amount() - totalDiscount + this.activationFee() + invoiceFee + networkFee;
-    const totalAmountStr = this.txFormat.formatAmountStr(txp.coin, txp.amount);
-    return { totalDiscount, invoiceFee, networkFee, totalAmount, totalAmountStr };
+    const { coin, amount, fee } = txp;
+    const toFiat = (units: number) => this.payment.satToFiat(coin, units, this.currency());
+    return {
+      totalDiscount,
+      invoiceFee: toFiat(purchase.invoiceFee),
+      networkFee: toFiat(fee),
+      totalAmount: toFiat(amount + fee),
+      totalAmountStr: this.txFormat.formatAmountStr(coin, amount),
+    };
   });
+  /** What the card costs, without the costs of the payment. */
+  protected readonly price = computed(() => ({
+    value: this.amount() - (this.purchase()?.totalDiscount ?? 0) + this.activationFee(),
+    currency: this.currency(),
+  }));
 
-  protected readonly icons = { chevronDown, chevronUp };
+  protected readonly payer = new PayerChoice((wallet) => this.onWalletSelect(wallet));
+  private readonly footer = viewChild(ApprovalFooter);
+  private readonly screen = new PaymentScreen(this.footer);
+  protected readonly hideSlideButton = this.screen.hideSlideButton;
+  private readonly preparation = new Preparation();
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly emailNotifications = inject(EmailNotificationsProvider);
   private readonly giftCards = inject(GiftCardProvider);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly payment = inject(InvoicePayment);
+  private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
+  private readonly profile = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
 
-  /** An earlier purchase of which it isn't known yet whether it is paid. */
-  private unsettled?: { wallet: Wallet; purchase: Purchase };
+  /** Who pays. */
+  get wallet(): Wallet | undefined {
+    return this.payer.wallet();
+  }
 
-  override ngOnInit(): void {
-    super.ngOnInit();
+  ngOnInit(): void {
     void this.giftCards.getCardConfig(this.cardName()).then((card) => this.cardConfig.set(card));
     this.logger.info('Loaded: ConfirmCardPurchasePage');
   }
 
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
+  ionViewWillEnter(): void {
+    this.screen.enter();
     this.resetValues();
-    this.wallets = this.profileProvider.getWallets({
+    const wallets = this.profile.getWallets({
       onlyComplete: true,
-      network: this.giftCards.getNetwork(),
+      network: this.giftCards.invoices.getNetwork(),
       hasFunds: true,
     });
-    if (this.wallets.length) this.showWallets();
-    else {
-      const text = this.translate.instant('No wallets available');
-      this.showErrorInfoSheet(new Error(text), undefined, true);
-    }
+    this.payer.wallets.set(wallets);
+    if (wallets.length) this.showWallets();
+    else void this.giveUp(new Error(this.translate.instant('No wallets available')));
   }
 
-  override showWallets(): void {
-    super.showWallets(this.translate.instant('Buy from'));
+  ionViewWillLeave(): void {
+    this.screen.leave();
+    this.preparation.stop();
+  }
+
+  protected showWallets(): void {
+    this.payer.open(this.translate.instant('Buy from'));
   }
 
   protected cancel(): void {
     void this.stack.popToRoot();
   }
 
-  protected override async leave(): Promise<void> {
+  private async giveUp(error: unknown, title?: string): Promise<void> {
+    await this.screen.tell(error, title);
     await this.stack.pop();
   }
 
@@ -158,15 +181,16 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
 
   // What is bought
 
-  override onWalletSelect(wallet: Wallet): void {
-    this.wallet = wallet;
+  onWalletSelect(wallet: Wallet): void {
+    this.payer.wallet.set(wallet);
     this.purchase.set(undefined);
-    void this.prepare(
+    void this.preparation.run(
       (isLatest) => this.initialize(wallet, isLatest),
-      (error) => {
+      async (error) => {
         this.resetValues();
-        const { title, cause } = error instanceof StepFailure ? error : { cause: error };
-        this.showErrorInfoSheet(cause, title, error instanceof PurchaseRefusal);
+        if (error instanceof PurchaseRefusal) await this.giveUp(error.cause, error.title);
+        else if (error instanceof StepFailure) await this.screen.tell(error.cause, error.title);
+        else await this.screen.tell(error);
       },
     );
   }
@@ -193,14 +217,36 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     };
     const { order, invoice } = await this.createInvoice(request, cardConfig);
     if (!isLatest()) return;
-    if (!this.isCryptoCurrencySupported(wallet, invoice)) throw this.notEnabled();
+    if (!this.payment.isCryptoCurrencySupported(wallet, invoice)) throw this.notEnabled();
 
     const txp = await this.createPayment(wallet, invoice, amountUnitStr);
     if (!isLatest()) return;
     const invoiceFee = invoice.minerFees?.[wallet.coin.toUpperCase()]?.totalFee ?? 0;
     const giftData = toGiftCard(cardConfig, request, order, invoice);
     this.purchase.set({ txp, giftData, totalDiscount: order.totalDiscount ?? 0, invoiceFee });
-    if (this.isHighFee(amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
+    if (isHighFee(amountSat, invoiceFee + txp.fee)) {
+      void this.sheets.createInfoSheet('miner-fee').present();
+    }
+  }
+
+  /** Settles an earlier purchase of this brand, before another card is ordered. */
+  private async wasBought(): Promise<boolean> {
+    const card = await this.findBought();
+    if (card) await this.screen.approve(() => this.redeemGiftCard(card));
+    return !!card;
+  }
+
+  /** The card that an earlier try has paid for, if the user has yet to hear of it. */
+  private async findBought(): Promise<GiftCard | undefined> {
+    const purpose = purposeOf(this.cardName());
+    const paid = await this.payments.settle(purpose);
+    if (!paid) return undefined;
+    const cards = await this.giftCards.getPurchasedCards(this.cardName());
+    const card = cards.find(({ invoiceId }) => invoiceId === paid.invoiceId);
+    if (card && card.status !== 'SUCCESS') return { ...card, isPaid: paid.isSent };
+    // It was delivered since, and this is to be another one.
+    await this.payments.noteTold(purpose);
+    return undefined;
   }
 
   /** Always what the user has chosen: what is shown may have been rounded. */
@@ -212,17 +258,17 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
   /** Where the receipt goes. Asks for an address only if the brand needs one. */
   private async promptEmail({ emailRequired }: CardConfig): Promise<string | undefined> {
     if (!emailRequired) return this.emailNotifications.getEmailIfEnabled();
-    const known = await this.giftCards.getUserEmail();
+    const known = await this.giftCards.invoices.getUserEmail();
     if (known) return known;
     const email = await this.popup.showPrompt(
       this.translate.instant('Enter email address'),
       this.translate.instant('Where do you want to receive your purchase receipt?'),
       { type: 'email' },
     );
-    if (!email || !this.giftCards.emailIsValid(email)) {
+    if (!email || !this.giftCards.invoices.emailIsValid(email)) {
       throw this.refusal(this.translate.instant('An email address is required for this purchase.'));
     }
-    this.giftCards.storeEmail(email);
+    this.giftCards.invoices.storeEmail(email);
     return email;
   }
 
@@ -234,7 +280,7 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
       .createQuenroInvoice(request)
       .catch((error) => this.handleCreateInvoiceError(error, cardConfig));
     if (!order.accessKey) throw this.refusal(this.translate.instant('No access key defined'));
-    const invoice = await this.giftCards.getQuenroInvoice(order.invoiceId).catch(() => {
+    const invoice = await this.giftCards.invoices.getQuenroInvoice(order.invoiceId).catch(() => {
       throw this.refusal(this.translate.instant('Could not get the invoice'));
     });
     return { order, invoice };
@@ -245,17 +291,17 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     invoice: Invoice,
     amountUnitStr: string,
   ): Promise<Txp> {
-    const payProDetails = await this.step(
+    const payProDetails = await step(
       this.translate.instant('Error in Payment Protocol'),
-      this.fetchRequest(wallet, invoice),
+      this.payment.fetchRequest(wallet, invoice),
     );
     if (!payProDetails) throw this.notEnabled();
     this.onGoingProcess.set('loadingTxInfo');
     const text = this.translate.instant('{{amountUnitStr}} Gift Card');
-    return this.step(
+    return step(
       this.translate.instant('Could not create transaction'),
-      this.createTx(wallet, payProDetails, {
-        message: this.memoFor(wallet, this.replaceParameters.replace(text, { amountUnitStr })),
+      this.payment.createTx(wallet, payProDetails, {
+        message: memoFor(wallet, this.replaceParameters.replace(text, { amountUnitStr })),
         customData: { giftCardName: this.cardName(), service: 'giftcards' },
         bchPrefix: false,
       }),
@@ -270,83 +316,56 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     const purchase = this.purchase();
     if (!wallet || !purchase) {
       const text = this.translate.instant('Transaction has not been created');
-      this.showErrorInfoSheet(new Error(text));
+      await this.screen.tell(new Error(text));
       return;
     }
-    await this.payOnce(
-      async () => (await this.pay(wallet, purchase)) && this.redeemGiftCard(purchase.giftData),
-    );
-  }
-
-  /** Gives true if the card is paid. Failures are told. */
-  private async pay(wallet: Wallet, purchase: Purchase): Promise<boolean> {
-    try {
-      if (!wallet.canSign) {
-        throw new Error(this.translate.instant('No signing proposal: No private key'));
+    await this.screen.approve(async () => {
+      const payment = await this.pay(wallet, purchase);
+      if (payment.end === 'made') {
+        const isPaid = payment.txp?.status !== 'pending';
+        // Another page may have paid for a card of its own.
+        const earlier = payment.isEarlier && (await this.findBought().catch(() => undefined));
+        return this.redeemGiftCard(earlier || { ...purchase.giftData, isPaid });
       }
-      this.onGoingProcess.set('sendingTx');
-      // Before any money moves: without its key, a card that was paid is lost.
-      await this.giftCards.saveGiftCard(purchase.giftData);
-      this.hideSlideButton.set(wallet.isPrivKeyEncrypted);
-      await this.walletProvider.publishAndSign(wallet, purchase.txp);
-      return true;
-    } catch (error) {
-      return this.handlePurchaseError(error, wallet, purchase);
-    }
-  }
-
-  /** Settles an earlier purchase, so that no second card is paid beside it. */
-  private async wasBought(): Promise<boolean> {
-    if (!this.unsettled) return false;
-    const { wallet, purchase } = this.unsettled;
-    const { txp, giftData } = purchase;
-    const state = await this.cancelPayment(wallet, txp, giftData);
-    if (!state) throw new Error(this.translate.instant('Could not get the invoice'));
-    this.unsettled = undefined;
-    if (state === 'unpaid') {
-      await this.forget(giftData);
+      await this.tellFailure(purchase, payment);
       return false;
+    });
+  }
+
+  private pay(wallet: Wallet, { txp, giftData }: Purchase): Promise<PaymentEnd> {
+    this.onGoingProcess.set('sendingTx');
+    this.hideSlideButton.set(true);
+    return this.payments.make({
+      wallet,
+      purpose: purposeOf(this.cardName()),
+      invoiceId: giftData.invoiceId,
+      price: this.price(),
+      needsKey: true,
+      create: async () => {
+        // Before any money moves: without its key, a card that was paid is lost.
+        await this.giftCards.saveGiftCard(giftData);
+        return txp;
+      },
+      // An earlier try fits if it was this very payment.
+      fits: ({ id }) => id === txp.id,
+    });
+  }
+
+  private async tellFailure(
+    { giftData }: Purchase,
+    { end, reason }: Exclude<PaymentEnd, { end: 'made' }>,
+  ): Promise<void> {
+    if (end === 'unknown') {
+      // The card may be paid yet. What is shown stays, and leads to the same payment.
+      await this.screen.tell(reason);
+      return;
     }
-    await this.payOnce(() => this.redeemGiftCard(giftData));
-    return true;
-  }
-
-  /** Undoes a purchase whose payment failed. Gives true if it turns out to be paid. */
-  private async handlePurchaseError(
-    error: unknown,
-    wallet: Wallet,
-    purchase: Purchase,
-  ): Promise<boolean> {
-    const { txp, giftData } = purchase;
-    const { message = '' } = Object(error) as Partial<Error>;
-    // Nothing was published yet, so that the same payment can be confirmed again.
-    const isRefused = isCancelled(error) || ['NO_PASSWORD', 'WRONG_PASSWORD'].includes(message);
-    const state = isRefused ? 'unpaid' : await this.cancelPayment(wallet, txp, giftData);
-    if (state === 'paid') return true;
-    if (state === 'unpaid') await this.forget(giftData);
-    else this.unsettled = { wallet, purchase };
+    await this.forget(giftData);
+    const { message = '' } = Object(reason) as Partial<Error>;
+    // Nothing was published, so that the same payment can be confirmed again.
+    const isRefused = isCancelled(reason) || ['NO_PASSWORD', 'WRONG_PASSWORD'].includes(message);
     if (!isRefused) this.resetValues();
-    this.hideSlideButton.set(false);
-    // Whether the payment was sent may be known by now.
-    const reason = state && error instanceof UnsettledPayment ? error.cause : error;
-    this.showErrorInfoSheet(reason, this.failureTitle(reason));
-    return false;
-  }
-
-  /** A payment may have got further than its answers. */
-  private async cancelPayment(
-    wallet: Wallet,
-    txp: Txp,
-    { invoiceId }: GiftCard,
-  ): Promise<'paid' | 'unpaid' | undefined> {
-    this.onGoingProcess.set('loadingTxInfo');
-    const refusal = await this.walletProvider.removeTx(wallet, txp);
-    const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
-    if (refusal instanceof TX_ALREADY_BROADCASTED) return 'paid';
-    const invoice = await this.giftCards.getQuenroInvoice(invoiceId).catch(() => undefined);
-    if (!invoice) return undefined;
-    if (['paid', 'confirmed', 'complete'].includes(invoice.status)) return 'paid';
-    return !refusal || refusal instanceof TX_NOT_FOUND ? 'unpaid' : undefined;
+    await this.screen.tell(reason, this.translate.instant('Could not send transaction'));
   }
 
   private async forget(card: GiftCard): Promise<void> {
@@ -383,9 +402,10 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     this.giftCards.logEvent('purchasedGiftCard', { ...params, discounted: true });
   }
 
-  /** Goes on with the card. */
+  /** Tells what has become of the purchase, and opens the page of the card. */
   private async finish(card: GiftCard): Promise<void> {
     const params = { finishText: '', ...this.resultOf(card.status) };
+    await this.payments.noteTold(purposeOf(this.cardName()));
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
     await this.stack.popToRoot({ animated: false });
     const { name: cardName } = card;
@@ -417,9 +437,9 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
 
   // Failures
 
-  /** What comes next begins with the choice of a wallet. */
+  /** Lets the next try begin with the choice of a wallet. */
   private resetValues(): void {
-    this.wallet = undefined;
+    this.payer.wallet.set(undefined);
     this.purchase.set(undefined);
   }
 
@@ -451,6 +471,11 @@ export class ConfirmCardPurchasePage extends InvoicePaymentPage implements OnIni
     const title = this.translate.instant('Error creating the invoice');
     throw this.refusal(message || this.unavailable(), title);
   }
+}
+
+/** One card of a brand at a time: nobody means to pay for two by trying again. */
+function purposeOf(cardName: string): string {
+  return `gift card ${cardName}`;
 }
 
 function toGiftCard(

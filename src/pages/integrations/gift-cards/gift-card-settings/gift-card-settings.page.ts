@@ -30,7 +30,7 @@ export class GiftCardSettingsPage extends PurchasedCardsPage {
   private readonly translate = inject(TranslateProvider);
 
   protected override onLoad(): void {
-    void this.giftCards.getUserEmail().then((email) => this.email.set(email));
+    void this.giftCards.invoices.getUserEmail().then((email) => this.email.set(email));
   }
 
   /** Of all countries in which the brand sells. */
@@ -50,7 +50,7 @@ export class GiftCardSettingsPage extends PurchasedCardsPage {
       { type: 'email', defaultText: this.email() ?? '' },
     );
     if (email === null || email === (this.email() ?? '')) return;
-    if (email && !this.giftCards.emailIsValid(email)) {
+    if (email && !this.giftCards.invoices.emailIsValid(email)) {
       const [title, button] = ['Invalid Email', 'Try again'].map((text) =>
         this.translate.instant(text),
       );
@@ -58,6 +58,6 @@ export class GiftCardSettingsPage extends PurchasedCardsPage {
       return this.setEmail();
     }
     this.email.set(email);
-    this.giftCards.storeEmail(email);
+    this.giftCards.invoices.storeEmail(email);
   }
 }

@@ -2,7 +2,6 @@ import { Component, OnInit, inject, signal } from '@angular/core';
 import { IonItem, IonList, IonListHeader, IonToggle } from '@ionic/angular';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
-import { ConfigProvider } from '../../../../providers/config/config.provider';
 import type { GiftCard } from '../../../../providers/gift-card/gift-card';
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
 import { HomeIntegrationsProvider } from '../../../../providers/home-integrations/home-integrations.provider';
@@ -24,7 +23,6 @@ import { CardListItemComponent } from '../purchased-cards/card-list-item/card-li
   templateUrl: './gift-cards-settings.page.html',
 })
 export class GiftCardsSettingsPage implements OnInit {
-  private readonly config = inject(ConfigProvider);
   private readonly giftCards = inject(GiftCardProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly stack = inject(PageStack);
@@ -44,9 +42,7 @@ export class GiftCardsSettingsPage implements OnInit {
   }
 
   protected integrationChange(): void {
-    const giftcards = this.showAtHome();
-    this.integrations.updateConfig('giftcards', giftcards);
-    this.config.set({ showIntegration: { giftcards } });
+    this.integrations.showInHome('giftcards', this.showAtHome());
   }
 
   protected goToCardSettings(cardName: string): void {

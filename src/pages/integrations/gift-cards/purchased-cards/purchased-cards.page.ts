@@ -9,6 +9,7 @@ import type { CardConfig, GiftCard } from '../../../../providers/gift-card/gift-
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
 import { Logger } from '../../../../providers/logger/logger';
 import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
+import { WideHeaderBarButton } from '../../../templates/wide-header-page/wide-header-bar-button';
 import { WideHeaderPage } from '../../../templates/wide-header-page/wide-header-page';
 import { CardListItemComponent } from './card-list-item/card-list-item';
 
@@ -24,6 +25,7 @@ import { CardListItemComponent } from './card-list-item/card-list-item';
     IonList,
     IonListHeader,
     TranslatePipe,
+    WideHeaderBarButton,
     WideHeaderPage,
   ],
   templateUrl: './purchased-cards.page.html',

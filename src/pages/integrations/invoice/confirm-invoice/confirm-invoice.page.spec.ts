@@ -123,7 +123,9 @@ it('offers the wallets that can pay, in the coin that the payer has chosen, if a
   invoice.supportedTransactionCurrencies = { BTC: { enabled: false } };
   expect(open(invoice).totalAmountStr()).toBeUndefined();
   expect(told[1]).toBe('Purchases with this cryptocurrency are not enabled');
-  expect(root.setRoot).toHaveBeenCalledWith('TabsPage', { selectedTabIndex: 1 });
+  await vi.waitFor(() =>
+    expect(root.setRoot).toHaveBeenCalledWith('TabsPage', { selectedTabIndex: 1 }),
+  );
 });
 
 it('keeps the chosen wallet and the memo while the user looks at another tab', async () => {
@@ -151,7 +153,11 @@ it('keeps the money if it can not pay, and tells why', async () => {
     [cheap, {}, 'The amount has changed. Please open the invoice again.'],
     [broken, {}, 'Invalid URL'],
     [invoice, { path: invoice.id, status: 503 }, 'The merchant refused the request'],
-    [invoice, { path: 'createTxProposal', status: 503 }, 'The wallet service answered 503'],
+    [
+      invoice,
+      { path: 'createTxProposal', status: 503 },
+      'The service has a problem at the moment. Please try again later.',
+    ],
   ];
   for (const [data, fault, text] of cases) {
     await services.fail(fault);

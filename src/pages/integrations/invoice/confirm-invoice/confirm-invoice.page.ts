@@ -1,31 +1,46 @@
-import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTextarea,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
-import { chevronDown, chevronUp } from 'ionicons/icons';
+  Component,
+  OnDestroy,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { IonButton, IonItem, IonLabel, IonList, IonTextarea } from '@ionic/angular';
 import type { CoinCode, NetworkName, PayProDetails, Txp } from 'wallet-client';
-import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
+import { coins } from 'wallet-client/coins';
+import { NothingLearns } from '../../../../directives/nothing-learns/nothing-learns';
 import { decimalText } from '../../../../models/decimals';
 import { MEMO_LIMIT } from '../../../../models/text-limits';
 import type { Wallet } from '../../../../models/wallet';
 import { SatToFiatPipe } from '../../../../pipes/satToFiat.pipe';
 import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
-import { type Invoice, InvoiceProvider } from '../../../../providers/invoice/invoice.provider';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { ClipboardProvider } from '../../../../providers/clipboard/clipboard.provider';
+import type { Invoice } from '../../../../providers/invoice/invoice';
+import { InvoiceProvider } from '../../../../providers/invoice/invoice.provider';
+import { Logger } from '../../../../providers/logger/logger';
+import { NavigationProvider } from '../../../../providers/navigation/navigation.provider';
+import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
+import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
+import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
+import { PAGE_FRAME } from '../../../page-frame';
+import { ExpiryCountdown } from '../../../payment/expiry-countdown';
+import { isHighFee } from '../../../payment/miner-fee';
+import { PayerChoice } from '../../../payment/payer-choice';
+import { PayerLine } from '../../../payment/payer-line.component';
+import { PaymentFinish } from '../../../payment/payment-finish';
+import { PaymentScreen } from '../../../payment/payment-screen';
+import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
-import { InvoicePaymentPage, toFeePerKb } from '../invoice-payment-page';
+import { WalletTabsChild } from '../../../wallet-tabs/wallet-tabs-child';
+import { InvoicePayment, StepFailure, memoFor, step, toFeePerKb } from '../invoice-payment';
 
 /** What invoices are paid in. The first wallet that can pay is chosen. */
 const COINS: readonly CoinCode[] = ['btc', 'bch', 'eth'];
@@ -41,26 +56,22 @@ const TOLERANCE = { total: 1.05, fee: 2 };
   selector: 'confirm-invoice-page',
   imports: [
     ApprovalFooter,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonTextarea,
-    IonTitle,
-    IonToolbar,
+    NothingLearns,
+    PAGE_FRAME,
+    PayerLine,
     SatToFiatPipe,
     SatToUnitPipe,
     TranslatePipe,
-    WalletCoin,
+    WorthNotice,
   ],
   templateUrl: './confirm-invoice.page.html',
 })
-export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
+export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDestroy {
   readonly invoiceData = input.required<Invoice>();
   /** As the link has it, maybe with a query. */
   readonly invoiceId = input.required<string>();
@@ -71,7 +82,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   readonly coinAmountSat = computed(() => {
     const { wallet } = this;
     const invoice = this.invoiceData();
-    if (!wallet || !this.isCryptoCurrencySupported(wallet, invoice)) return undefined;
+    if (!wallet || !this.payment.isCryptoCurrencySupported(wallet, invoice)) return undefined;
     return invoice.paymentTotals[wallet.coin.toUpperCase()];
   });
   readonly totalAmountStr = computed(
@@ -84,30 +95,60 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
 
   /** In the currency of the invoice, if that is money of a state. 0 while there are no rates. */
   readonly invoiceFee = computed(() => this.toFiat(this.invoiceFeeSat()) ?? 0);
-  readonly totalAmount = computed(() => {
-    const fees = this.toFiat(this.invoiceFeeSat() + this.networkFeeSat());
-    return fees === undefined ? 0 : this.invoiceData().price + fees;
+  readonly totalAmount = computed(
+    () => this.toFiat((this.coinAmountSat() ?? 0) + this.networkFeeSat()) ?? 0,
+  );
+  protected readonly price = computed(() => {
+    const { price: value, currency } = this.invoiceData();
+    return { value, currency };
   });
 
-  protected readonly icons = { chevronDown, chevronUp };
+  protected readonly payer = new PayerChoice((wallet) => this.onWalletSelect(wallet));
+  // Who pays is chosen on the page, also within a wallet.
+  protected override readonly ownWallet = this.payer.wallet;
+  protected override readonly allWallets = this.payer.wallets;
+  private readonly footer = viewChild(ApprovalFooter);
+  private readonly screen = new PaymentScreen(this.footer);
+  protected readonly hideSlideButton = this.screen.hideSlideButton;
+  private readonly countDown = new ExpiryCountdown(() => this.wallet);
+  protected readonly paymentExpired = this.countDown.expired;
+  protected readonly remainingTimeStr = this.countDown.remaining;
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly memoLimit = MEMO_LIMIT;
 
   private readonly id = computed(() => this.invoiceId().split('?')[0]);
+  private readonly clipboard = inject(ClipboardProvider);
+  private readonly finish = inject(PaymentFinish);
   private readonly invoices = inject(InvoiceProvider);
+  private readonly logger = inject(Logger);
+  private readonly navigation = inject(NavigationProvider);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly payment = inject(InvoicePayment);
+  private readonly payments = inject(Payments);
   private readonly rate = inject(RateProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
 
   // Read once: the next link may lead to the other network.
   private readonly network: NetworkName = this.invoices.getNetwork();
   private readonly serviceUrl = this.invoices.credentials.QUENRO_API_URL;
 
   override ngOnInit(): void {
-    super.ngOnInit();
     this.countDown.paymentTimeControl(this.invoiceData().expirationTime);
     this.logger.info('Loaded: ConfirmInvoicePage');
   }
 
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
+  ngOnDestroy(): void {
+    this.countDown.stop();
+  }
+
+  ionViewWillLeave(): void {
+    this.screen.leave();
+  }
+
+  ionViewWillEnter(): void {
+    this.screen.enter();
     const { paymentTotals, buyerProvidedInfo } = this.invoiceData();
     const chosenCoin = buyerProvidedInfo?.selectedTransactionCurrency?.toLowerCase();
     this.wallets = COINS.filter((coin) => !chosenCoin || coin === chosenCoin).flatMap((coin) =>
@@ -138,7 +179,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
       invoiceUrl: browserUrl,
       error: invoiceType === 'error' ? 'No Wallets Available' : null,
       cardConfig: {
-        redeemInstructions: 'Open this invoice url in a browser to pay in another wallet.',
+        redeemInstructions: 'Open this invoice URL in a browser to pay in another wallet.',
       },
     });
     void sheet.present();
@@ -151,14 +192,18 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
 
   // What is paid
 
-  override onWalletSelect(wallet: Wallet): void {
+  protected showWallets(): void {
+    this.payer.open(this.translate.instant('Send from'));
+  }
+
+  onWalletSelect(wallet: Wallet): void {
     this.wallet = wallet;
     if (this.coinAmountSat() === undefined) {
       const text = this.translate.instant('Purchases with this cryptocurrency are not enabled');
-      this.showErrorInfoSheet(text, undefined, true);
+      void this.screen.tell(text).then(() => this.screen.goBack(this));
       return;
     }
-    this.message.set(this.memoFor(wallet, `Payment request for Quenro invoice ${this.id()}`));
+    this.message.set(memoFor(wallet, `Payment request for Quenro invoice ${this.id()}`));
     this.networkFeeSat.set(estimateFee(wallet.coin, this.minerFees()?.satoshisPerByte ?? 0));
     this.checkFeeHigh();
   }
@@ -166,12 +211,14 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   private checkFeeHigh(): void {
     const invoiceFee = this.invoiceFeeSat();
     const amount = this.coinAmountSat()! - invoiceFee;
-    if (this.isHighFee(amount, invoiceFee + this.networkFeeSat())) this.showHighFeeSheet();
+    if (isHighFee(amount, invoiceFee + this.networkFeeSat())) {
+      void this.sheets.createInfoSheet('miner-fee').present();
+    }
   }
 
   /** Whether the invoice is priced in a coin. */
   protected checkIfCoin(): boolean {
-    return ['BTC', 'BCH', 'ETH', 'NVX'].includes(this.invoiceData().currency);
+    return Object.hasOwn(coins, this.invoiceData().currency.toLowerCase());
   }
 
   /** In the currency of the invoice: "1,234.50 USD". */
@@ -197,53 +244,59 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
   /** Pays the invoice from the chosen wallet. */
   async buyConfirm(): Promise<void> {
     const { wallet } = this;
-    if (wallet && this.totalAmountStr()) await this.payOnce(() => this.pay(wallet));
+    if (!wallet || !this.totalAmountStr()) return;
+    await this.screen.approve(async () => {
+      const payment = await this.pay(wallet);
+      if (payment.end === 'made') await this.finish.open(this, wallet, payment);
+      else await this.tellFailure(payment.reason);
+      return payment.end === 'made';
+    });
   }
 
-  /** Gives true if the payment was made. Failures are told. */
-  private async pay(wallet: Wallet): Promise<boolean> {
-    const amount = this.coinAmountSat()!;
+  private pay(wallet: Wallet): Promise<PaymentEnd> {
     const shownFee = this.networkFeeSat();
-    let title: string | undefined;
-    let txp: Txp;
-    try {
-      this.onGoingProcess.set('creatingTx');
-      if (await this.wasPaid()) return true;
-      title = this.translate.instant('Error in Payment Protocol');
-      const payProDetails = await this.requestPayment(wallet, amount);
-      title = this.translate.instant('Could not create transaction');
-      this.onGoingProcess.set('creatingTx');
-      txp = await this.createTx(wallet, payProDetails, {
-        message: this.message(),
-        bchPrefix: true,
-      });
-    } catch (error) {
-      this.resetValues();
-      this.showErrorInfoSheet(error, title);
-      return false;
-    }
-    this.networkFeeSat.set(txp.fee);
-    const refusal = this.refusalOf(txp, shownFee);
-    if (refusal) {
-      this.showErrorInfoSheet(refusal);
-      return false;
-    }
-    this.hideSlideButton.set(true);
-    return this.publishAndSign(txp, wallet);
+    const id = this.id();
+    this.onGoingProcess.set('creatingTx');
+    return this.payments.make({
+      wallet,
+      purpose: this.payment.getPayProUrl(wallet, this.invoiceData()) || id,
+      invoiceId: id,
+      price: this.price(),
+      create: async () => {
+        const payProDetails = await step(
+          this.translate.instant('Error in Payment Protocol'),
+          this.requestPayment(wallet),
+        );
+        this.onGoingProcess.set('creatingTx');
+        const txp = await step(
+          this.translate.instant('Could not create transaction'),
+          this.payment.createTx(wallet, payProDetails, {
+            message: this.message(),
+            bchPrefix: true,
+          }),
+        );
+        this.networkFeeSat.set(txp.fee);
+        const refusal = this.refusalOf(txp, shownFee);
+        if (refusal) throw new Error(refusal);
+        this.hideSlideButton.set(true);
+        return txp;
+      },
+    });
   }
 
-  /** What to pay now, if that isn't more than is shown. */
-  private async requestPayment(wallet: Wallet, most: number): Promise<PayProDetails> {
-    const payProDetails = await this.fetchRequest(wallet, this.invoiceData());
-    if (!payProDetails) {
-      throw new Error(this.translate.instant('Purchases with this cryptocurrency are not enabled'));
+  private async tellFailure(reason: unknown): Promise<void> {
+    if (!(reason instanceof StepFailure)) {
+      await this.screen.tell(reason);
+      return;
     }
-    if (payProDetails.amount > most) {
-      throw new Error(
-        this.translate.instant('The amount has changed. Please open the invoice again.'),
-      );
-    }
-    return payProDetails;
+    this.resetValues();
+    await this.screen.tell(reason.cause, reason.title);
+  }
+
+  private async requestPayment(wallet: Wallet): Promise<PayProDetails> {
+    const payProDetails = await this.payment.fetchRequest(wallet, this.invoiceData());
+    if (payProDetails) return payProDetails;
+    throw new Error(this.translate.instant('Purchases with this cryptocurrency are not enabled'));
   }
 
   /** Why a payment that was created isn't made. */
@@ -261,7 +314,7 @@ export class ConfirmInvoicePage extends InvoicePaymentPage implements OnInit {
     );
   }
 
-  /** What comes next begins with the choice of a wallet. */
+  /** Lets the next try begin with the choice of a wallet. */
   private resetValues(): void {
     this.wallet = undefined;
     this.message.set('');

@@ -170,3 +170,18 @@ it('tells why a card can not be topped up, and what can be done then', async () 
   expect(page.wallet).toBeUndefined();
   expect(await balance()).toBe(220.55);
 });
+
+it('tells that nothing was paid now, if an earlier top-up had got through', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const page = open(25);
+  await choose(page, wallet);
+  await services.fail(
+    { path: '/broadcastTxProposal', status: 503, afterWork: true },
+    ...['/getTx', '/removeTxProposal', '/inv'].map((path) => ({ path, status: 503 })),
+  );
+  await page.topUpConfirm();
+  await services.fail();
+  await choose(open(50), wallet);
+  await vi.waitFor(() => expect(told).toContain('QuenroCardPage'));
+  expect(told[0]).toContain('nothing was paid a second time');
+});

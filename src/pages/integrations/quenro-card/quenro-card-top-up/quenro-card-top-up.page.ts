@@ -1,41 +1,63 @@
-import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
-import { chevronDown, chevronUp } from 'ionicons/icons';
+  Component,
+  DestroyRef,
+  OnDestroy,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
+import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
-import { WalletCoin } from '../../../../directives/wallet-coin/wallet-coin';
+import { coins } from 'wallet-client/coins';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText } from '../../../../models/decimals';
 import type { Wallet } from '../../../../models/wallet';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
+import { StatusBar } from '../../../../platform/status-bar/status-bar';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { ExternalLinkProvider } from '../../../../providers/external-link/external-link.provider';
-import type { Invoice } from '../../../../providers/invoice/invoice.provider';
+import { FeeProvider } from '../../../../providers/fee/fee.provider';
+import type { Invoice } from '../../../../providers/invoice/invoice';
+import { Logger } from '../../../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
+import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { QuenroProvider } from '../../../../providers/quenro/quenro.provider';
 import {
   type PaymentCard,
   QuenroCardProvider,
   type TopUpOptions,
 } from '../../../../providers/quenro-card/quenro-card.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
+import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../../../finish/finish-modal';
+import { PAGE_FRAME } from '../../../page-frame';
+import { ExpiryCountdown } from '../../../payment/expiry-countdown';
+import { isHighFee } from '../../../payment/miner-fee';
+import { PayerChoice } from '../../../payment/payer-choice';
+import { PayerLine } from '../../../payment/payer-line.component';
+import { type MadePayment, PaymentFinish } from '../../../payment/payment-finish';
+import { PaymentScreen } from '../../../payment/payment-screen';
+import { Preparation } from '../../../payment/preparation';
+import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
-import { InvoicePaymentPage, StepFailure } from '../../invoice/invoice-payment-page';
+import { InvoicePayment, StepFailure, memoFor, step } from '../../invoice/invoice-payment';
 
 /** What the user is asked to approve, in base units. */
 interface Payment {
   txp: Txp;
+  invoiceId: string;
   amount: number;
   /** What the service adds for its own costs. */
   invoiceFee: number;
@@ -46,23 +68,18 @@ interface Payment {
   selector: 'page-quenro-card-top-up',
   imports: [
     ApprovalFooter,
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonIcon,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
-    IonTitle,
-    IonToolbar,
+    PAGE_FRAME,
+    PayerLine,
     TranslatePipe,
-    WalletCoin,
+    WorthNotice,
   ],
   templateUrl: './quenro-card-top-up.page.html',
 })
-export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
+export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   readonly id = input.required<string>();
   /** Null when all is to be sent. */
   readonly amount = input.required<number | null>();
@@ -75,35 +92,74 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
   private readonly rate = signal<{ coin: CoinCode; value: number } | undefined>(undefined);
   /** What is paid onto the card, with its unit. */
   readonly amountUnitStr = signal('');
-  private readonly payment = signal<Payment | undefined>(undefined);
+  protected readonly payment = signal<Payment | undefined>(undefined);
   /** In the currency of the card. 0 while there are no rates. */
   readonly details = computed(() => {
     const payment = this.payment();
     if (!payment) return undefined;
-    const { txp } = payment;
-    const [amount, invoiceFee, networkFee] = [payment.amount, payment.invoiceFee, txp.fee].map(
-      (units) => this.satToFiat(txp.coin, units, this.card()!.currency),
-    );
-    const totalAmount = amount + invoiceFee + networkFee;
-    const totalAmountStr = this.txFormat.formatAmountStr(txp.coin, txp.amount);
-    return { amount, invoiceFee, networkFee, totalAmount, totalAmountStr };
+    const { coin, amount, fee } = payment.txp;
+    const toFiat = (units: number) => this.invoices.satToFiat(coin, units, this.card()!.currency);
+    return {
+      amount: toFiat(payment.amount),
+      invoiceFee: toFiat(payment.invoiceFee),
+      networkFee: toFiat(fee),
+      totalAmount: toFiat(amount + fee),
+      totalAmountStr: this.txFormat.formatAmountStr(coin, amount),
+    };
   });
+  /** What is to reach the card. */
+  protected readonly price = computed(() => ({
+    value: this.details()?.amount ?? 0,
+    currency: this.card()!.currency,
+  }));
 
-  protected readonly icons = { chevronDown, chevronUp };
-  protected override readonly feeRateText = 'Using merchant fee rate (for debit card):';
+  protected readonly payer = new PayerChoice((wallet) => this.onWalletSelect(wallet));
+  private readonly footer = viewChild(ApprovalFooter);
+  private readonly screen = new PaymentScreen(this.footer);
+  protected readonly hideSlideButton = this.screen.hideSlideButton;
+  private readonly preparation = new Preparation();
+  private readonly countDown = new ExpiryCountdown(() => this.wallet);
+  protected readonly paymentExpired = this.countDown.expired;
+  protected readonly remainingTimeStr = this.countDown.remaining;
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly cards = inject(QuenroCardProvider);
+  private readonly config = inject(ConfigProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
+  private readonly fees = inject(FeeProvider);
+  private readonly finish = inject(PaymentFinish);
+  private readonly invoices = inject(InvoicePayment);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly payments = inject(Payments);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
+  private readonly profile = inject(ProfileProvider);
   private readonly quenro = inject(QuenroProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly statusBar = inject(StatusBar);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+  private readonly walletProvider = inject(WalletProvider);
 
-  override ngOnInit(): void {
-    super.ngOnInit();
+  /** Who pays. */
+  get wallet(): Wallet | undefined {
+    return this.payer.wallet();
+  }
+
+  ngOnInit(): void {
     this.logger.info('Loaded: QuenroCardTopUpPage');
   }
 
-  override ionViewWillEnter(): void {
-    super.ionViewWillEnter();
+  ngOnDestroy(): void {
+    this.countDown.stop();
+  }
+
+  ionViewWillEnter(): void {
+    this.screen.enter();
     this._resetValues();
     this.cards.get({ cardId: this.id(), noRefresh: true }, (_error, [card] = []) => {
       if (!card) {
@@ -112,33 +168,39 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
       }
       this.card.set(card);
       const unit = this.currency().toLowerCase() as CoinCode;
-      this.wallets = this.profileProvider.getWallets({
+      const wallets = this.profile.getWallets({
         onlyComplete: true,
         network: this.quenro.getEnvironment().network,
         hasFunds: true,
-        coin: Object.hasOwn(this.config.getCoinOpts(), unit) ? unit : undefined,
+        coin: Object.hasOwn(coins, unit) ? unit : undefined,
       });
-      if (this.wallets.length) this.showWallets();
+      this.payer.wallets.set(wallets);
+      if (wallets.length) this.showWallets();
       else void this.showErrorAndBack(this.translate.instant('No wallets available'));
     });
   }
 
-  override showWallets(): void {
-    super.showWallets(this.translate.instant('From'));
+  ionViewWillLeave(): void {
+    this.screen.leave();
+    this.preparation.stop();
+  }
+
+  protected showWallets(): void {
+    this.payer.open(this.translate.instant('From'));
   }
 
   // What is paid
 
-  override onWalletSelect(wallet: Wallet): void {
+  onWalletSelect(wallet: Wallet): void {
     this._resetValues();
-    this.wallet = wallet;
+    this.payer.wallet.set(wallet);
     this.updateRates(wallet.coin);
     void this.prepareTopUp(wallet);
   }
 
   protected rateText({ coin }: Wallet): string {
     const rate = this.rate();
-    // That of another coin may still stand there.
+    // The rate of another coin may still stand there.
     if (rate?.coin !== coin) return '...';
     return `@ ${this.format(rate.value)} per ${coin.toUpperCase()}`;
   }
@@ -159,10 +221,13 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
   /** Creates the payment that can then be approved. Failures are told. */
   private async prepareTopUp(wallet: Wallet): Promise<void> {
     let goOn = () => this.showWallets();
-    await this.prepare(
+    await this.preparation.run(
       async (isLatest) => {
         this.onGoingProcess.set('retrievingInputs');
-        if (await this.wasPaid()) return;
+        if (await this.payments.settle(this.purpose())) {
+          await this.openFinishModal(wallet, { isEarlier: true });
+          return;
+        }
         const { amount, currency } = await this.calculateAmount(wallet);
         if (!isLatest()) return;
         const parsed = this.txFormat.parseAmount(wallet.coin, amount, currency);
@@ -178,8 +243,10 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
         const txp = await this.createTopUp(wallet, invoice);
         if (!isLatest()) return;
         const invoiceFee = Number(this.invoiceFee(wallet, invoice));
-        this.payment.set({ txp, amount: parsed.amountSat, invoiceFee });
-        if (this.isHighFee(parsed.amountSat, invoiceFee + txp.fee)) this.showHighFeeSheet();
+        this.payment.set({ txp, invoiceId: invoice.id, amount: parsed.amountSat, invoiceFee });
+        if (isHighFee(parsed.amountSat, invoiceFee + txp.fee)) {
+          void this.sheets.createInfoSheet('miner-fee').present();
+        }
       },
       async (error) => {
         this._resetValues();
@@ -200,7 +267,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
     const { amount: most } = await this.getSendMaxInfo(wallet);
     const currency = coin.toUpperCase();
     const amount = toFixedTrunc(String(this.txFormat.parseAmount(coin, most, 'sat').amount), 6);
-    // It is never paid, but tells what the service adds.
+    // This invoice is never paid. It tells what the service adds.
     const invoice = most && (await this.createInvoice(wallet, { amount, currency }));
     const rest =
       invoice && this.txFormat.unitToSat(amount, coin)! - this.invoiceFee(wallet, invoice);
@@ -210,9 +277,9 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
 
   private async getSendMaxInfo(wallet: Wallet): Promise<SendMaxInfo> {
     const { coin, network } = wallet.credentials;
-    const feeLevel = this.feeProvider.getCurrentFeeLevel();
+    const feeLevel = this.fees.getCurrentFeeLevel();
     return this.walletProvider.getSendMaxInfo(wallet, {
-      feePerKb: await this.feeProvider.getFeeRate(coin, network, feeLevel),
+      feePerKb: await this.fees.getFeeRate(coin, network, feeLevel),
       excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
       returnInputs: true,
     });
@@ -230,7 +297,7 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
     const invoice = await answerTo<Invoice>('Could not get the invoice', (done) =>
       this.cards.getInvoice(id, done),
     );
-    if (this.isCryptoCurrencySupported(wallet, invoice)) return invoice;
+    if (this.invoices.isCryptoCurrencySupported(wallet, invoice)) return invoice;
     throw this.notEnabled();
   }
 
@@ -240,18 +307,19 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
   }
 
   private async createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
-    const payProDetails = await this.step(
+    const payProDetails = await step(
       this.translate.instant('Error in Payment Protocol'),
-      this.fetchRequest(wallet, invoice),
+      this.invoices.fetchRequest(wallet, invoice),
     );
     if (!payProDetails) throw this.notEnabled();
     this.onGoingProcess.set('loadingTxInfo');
-    return this.step(
+    return step(
       this.translate.instant('Could not create transaction'),
-      this.createTx(wallet, payProDetails, {
-        message: this.memoFor(wallet, `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`),
+      this.invoices.createTx(wallet, payProDetails, {
+        message: memoFor(wallet, `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`),
         customData: { service: 'debitcard' },
         bchPrefix: false,
+        feeRateText: 'Using merchant fee rate (for debit card):',
       }),
     );
   }
@@ -262,45 +330,67 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
   async topUpConfirm(): Promise<void> {
     const { wallet } = this;
     const payment = this.payment();
-    if (wallet && payment) await this.payOnce(() => this.pay(wallet, payment.txp));
+    if (!wallet || !payment) return;
+    await this.screen.approve(async () => {
+      const title = this.translate.instant('Confirm');
+      const message = `Load ${this.amountUnitStr()}`;
+      const cancel = this.translate.instant('Cancel');
+      if (!(await this.popup.showConfirm(title, message, 'OK', cancel, this.page))) {
+        this.screen.end();
+        return false;
+      }
+      const made = await this.pay(wallet, payment);
+      if (made.end !== 'made') {
+        await this.tellFailure(made);
+        return false;
+      }
+      this.finish.awaitConfirmation(wallet, made);
+      await this.openFinishModal(wallet, made);
+      return true;
+    });
   }
 
-  /** Gives true if the payment was made. Failures are told. */
-  private async pay(wallet: Wallet, txp: Txp): Promise<boolean> {
-    const title = this.translate.instant('Confirm');
-    const message = `Load ${this.amountUnitStr()}`;
-    if (!(await this.popup.showConfirm(title, message, 'OK', this.translate.instant('Cancel')))) {
-      this.endAttempt();
-      return false;
-    }
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    if (this.paymentExpired()) {
-      const text = this.translate.instant('This invoice payment request has expired.');
-      this.showErrorInfoSheet(new Error(text));
-      return false;
-    }
-    if (!wallet.canSign) {
-      this.showErrorInfoSheet(new Error('No signing proposal: No private key'));
-      return false;
-    }
+  private pay(wallet: Wallet, { txp, invoiceId }: Payment): Promise<PaymentEnd> {
     this.hideSlideButton.set(true);
     this.onGoingProcess.set('topup');
-    return this.publishAndSign(txp, wallet);
+    return this.payments.make({
+      wallet,
+      purpose: this.purpose(),
+      invoiceId,
+      price: this.price(),
+      needsKey: true,
+      create: () => {
+        // Its timer may have stood still while the phone slept.
+        this.countDown.setExpirationTime();
+        return this.paymentExpired()
+          ? Promise.reject(
+              new Error(this.translate.instant('This invoice payment request has expired.')),
+            )
+          : Promise.resolve(txp);
+      },
+      // An earlier try fits if it was this very payment.
+      fits: ({ id }) => id === txp.id,
+    });
   }
 
-  /** Goes on with the card. */
-  protected override async openFinishModal({ credentials }: Wallet): Promise<void> {
+  /** One payment onto a card at a time: nobody means to pay twice by trying again. */
+  private purpose(): string {
+    return `top-up of ${this.id()}`;
+  }
+
+  /** Tells how the payment ended, and opens the page of the card. */
+  private async openFinishModal(
+    { credentials }: Wallet,
+    { isEarlier }: Pick<MadePayment, 'isEarlier'>,
+  ): Promise<void> {
     this.onGoingProcess.clear();
     const finishComment =
       credentials.m === 1
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
-    await this.overlays.openModal(
-      'FinishModalPage',
-      { finishText: '', finishComment },
-      FINISH_MODAL,
-    ).closed;
+    const texts = isEarlier ? this.finish.textsOfEarlier() : { finishText: '', finishComment };
+    await this.payments.noteTold(this.purpose());
+    await this.overlays.openModal('FinishModalPage', texts, FINISH_MODAL).closed;
     await this.stack.popToRoot({ animated: false });
     void this.statusBar.styleDefault();
     await this.stack.push('QuenroCardPage', { id: this.id() }, { animated: false });
@@ -318,26 +408,30 @@ export class QuenroCardTopUpPage extends InvoicePaymentPage implements OnInit {
 
   // Failures
 
-  /** What comes next begins with the choice of a wallet. */
+  /** Lets the next try begin with the choice of a wallet. */
   private _resetValues(): void {
-    this.wallet = undefined;
+    this.payer.wallet.set(undefined);
     this.payment.set(undefined);
   }
 
   /** Tells why a payment failed that was approved. */
-  override showErrorInfoSheet(error: unknown): void {
-    this._resetValues();
-    if (!isCancelled(error)) {
-      void this.showError(new StepFailure(this.failureTitle(error), error));
-      return;
+  private async tellFailure({ end, reason }: Exclude<PaymentEnd, { end: 'made' }>): Promise<void> {
+    // A payment that may have been made stays on the page, and the next try leads to the same one.
+    if (end === 'not made') this._resetValues();
+    if (isCancelled(reason)) {
+      this.screen.end();
+      this.hideSlideButton.set(false);
+    } else if (end === 'unknown') {
+      await this.showError(reason);
+    } else {
+      const title = this.translate.instant('Could not send transaction');
+      await this.showError(new StepFailure(title, reason));
     }
-    this.endAttempt();
-    this.hideSlideButton.set(false);
   }
 
   /** Ends when the user has read it. */
   private async showError(error: unknown): Promise<void> {
-    this.endAttempt();
+    this.screen.end();
     this.hideSlideButton.set(false);
     const isStep = error instanceof StepFailure;
     const reason = isStep ? error.cause : error;

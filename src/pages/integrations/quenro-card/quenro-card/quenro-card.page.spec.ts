@@ -17,8 +17,8 @@ let requests: { period: HistoryPeriod; answer: Answer }[];
 const stack = { pop: vi.fn() };
 
 beforeEach(async () => {
-  device = await TestDevice.start();
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 15, 12) });
+  device = await TestDevice.start();
   requests = [];
   stack.pop.mockReset();
   const cards = device.get(QuenroCardProvider);

@@ -1,17 +1,11 @@
 import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
   IonList,
   IonListHeader,
   IonSelect,
   IonSelectOption,
   IonSpinner,
-  IonTitle,
-  IonToolbar,
 } from '@ionic/angular';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { NoLowFee } from '../../../../directives/no-low-fee/no-low-fee';
@@ -34,6 +28,7 @@ import {
 import { TimeProvider } from '../../../../providers/time/time.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { CardItemPage, type ShownEntry } from './card-item';
 
 type History = CardHistory & { txs: ActivityEntry[] };
@@ -52,19 +47,14 @@ type DateRange = 'last30Days' | 'lastMonth' | 'all';
   selector: 'page-quenro-card',
   imports: [
     CardItemPage,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonList,
     IonListHeader,
     IonSelect,
     IonSelectOption,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
     NoLowFee,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './quenro-card.page.html',
@@ -85,7 +75,7 @@ export class QuenroCardPage implements OnInit {
   private readonly twcError = inject(TwcErrorProvider);
 
   protected readonly card = signal<PaymentCard | undefined>(undefined);
-  /** Newer than what the card was known to have. Null if it could not be loaded. */
+  /** The balance that the service has just told. Null if it could not be loaded. */
   private readonly loadedBalance = signal<number | null | undefined>(undefined);
   readonly balance = computed(() => {
     const loaded = this.loadedBalance();
@@ -96,7 +86,7 @@ export class QuenroCardPage implements OnInit {
   /** Nothing has ever happened to the card. */
   readonly getStarted = signal(false);
   private readonly txs = signal<readonly ShownEntry[]>([]);
-  /** What is completed has a name only if it has to be told from the rest. */
+  /** Completed entries have a title only if others stand above them. */
   readonly groups = computed(() => {
     const groups: Group[] = [
       {

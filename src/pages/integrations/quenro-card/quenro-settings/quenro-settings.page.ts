@@ -1,20 +1,8 @@
-import { Component, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToggle,
-  IonToolbar,
-} from '@ionic/angular';
+import { Component, DestroyRef, inject, input, signal } from '@angular/core';
+import { IonItem, IonLabel, IonList, IonToggle } from '@ionic/angular';
 import { LabelTip } from '../../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
-import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { HomeIntegrationsProvider } from '../../../../providers/home-integrations/home-integrations.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import {
@@ -23,24 +11,12 @@ import {
 } from '../../../../providers/quenro-card/quenro-card.provider';
 import { QuenroAccountProvider } from '../../../../providers/quenro-account/quenro-account.provider';
 import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 
 /** Unlinks a payment card or its account. Without a card, it says whether the home screen offers one. */
 @Component({
   selector: 'page-quenro-settings',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToggle,
-    IonToolbar,
-    LabelTip,
-    TranslatePipe,
-  ],
+  imports: [IonItem, IonLabel, IonList, IonToggle, LabelTip, PAGE_FRAME, TranslatePipe],
   templateUrl: './quenro-settings.page.html',
 })
 export class QuenroSettingsPage {
@@ -48,8 +24,8 @@ export class QuenroSettingsPage {
 
   private readonly accounts = inject(QuenroAccountProvider);
   private readonly cards = inject(QuenroCardProvider);
-  private readonly config = inject(ConfigProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
+  private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   private readonly saveFailure = inject(SaveFailureProvider);
   private readonly stack = inject(PageStack);
@@ -65,15 +41,16 @@ export class QuenroSettingsPage {
   }
 
   integrationChange(): void {
-    const debitcard = this.showAtHome();
-    this.integrations.updateConfig(this.serviceName, debitcard);
-    this.config.set({ showIntegration: { debitcard } });
+    this.integrations.showInHome(this.serviceName, this.showAtHome());
   }
 
   async unlinkCard({ id, lastFourDigits }: StoredCard): Promise<void> {
     const agreed = await this.popup.showConfirm(
       'Unlink Quenro Card?',
       `Are you sure you would like to remove your Quenro Card (${lastFourDigits}) from this device?`,
+      null,
+      null,
+      this.page,
     );
     if (!agreed) return;
     this.cards.remove(id, (error) => {
@@ -86,6 +63,9 @@ export class QuenroSettingsPage {
     const agreed = await this.popup.showConfirm(
       'Unlink Quenro Account?',
       `Are you sure you would like to remove your Quenro Account (${email}) and all associated cards from this device?`,
+      null,
+      null,
+      this.page,
     );
     if (!agreed) return;
     this.accounts.removeAccount(email, (error) => {

@@ -89,16 +89,19 @@ async function readShifts(): Promise<ShiftRecord[]> {
   return Object.values(shifts ?? {});
 }
 
+const SILENCE = ['getTx', 'removeTxProposal'].map((path) => ({ path, status: 503 }));
+
 it.each([
-  ['may have been sent', 1, { path: 'broadcastTxProposal', afterWork: true }],
-  ['Could not send', 0, { path: 'publishTxProposal' }],
-])('says "%s" when an answer got lost, and keeps %i swaps', async (text, kept, fault) => {
+  [
+    'may have been sent',
+    1,
+    [{ path: 'broadcastTxProposal', status: 503, afterWork: true }, ...SILENCE],
+  ],
+  ['payment may exist', 1, [{ path: 'publishTxProposal', status: 503 }, ...SILENCE]],
+  ['Could not send', 0, [{ path: 'publishTxProposal', status: 503 }]],
+])('says "%s" after a failure, and keeps %i swaps', async (text, kept, faults) => {
   const page = await openPage();
-  await services.fail(
-    { ...fault, status: 503 },
-    { path: 'getTx', status: 503 },
-    { path: 'removeTxProposal', status: 503 },
-  );
+  await services.fail(...faults);
   await page.confirmTx();
   expect(tell.mock.calls).toEqual([['Error', expect.stringContaining(text)]]);
   expect(await readShifts()).toHaveLength(kept);
@@ -107,11 +110,14 @@ it.each([
 it('keeps a swap from before its payment on, also from a wallet that was not updated yet', async () => {
   const page = await openPage();
   page.fromWallet()!.cachedStatus = undefined;
-  const wallets = device.get(WalletProvider);
-  const pay = wallets.publishAndSign.bind(wallets);
-  vi.spyOn(wallets, 'publishAndSign').mockImplementationOnce(async (...payment) => {
-    expect(await readShifts()).toHaveLength(1);
-    return pay(...payment);
+  const wallet = page.fromWallet()!;
+  const publish = wallet.publishTxProposal.bind(wallet);
+  let kept = 0;
+  vi.spyOn(wallet, 'publishTxProposal').mockImplementationOnce((...payment) => {
+    void readShifts().then((shifts) => {
+      kept = shifts.length;
+      publish(...payment);
+    });
   });
   const closed = Promise.resolve({});
   const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
@@ -119,6 +125,7 @@ it('keeps a swap from before its payment on, also from a wallet that was not upd
   await services.fail({ path: '/txStat', body: '<h1>Welcome to our network</h1>' });
   await page.confirmTx();
   expect(tell.mock.calls).toEqual([]);
+  expect(kept).toBe(1);
   expect(await readShifts()).toMatchObject([{ amount: '0.02 BTC', status: 'no_deposits' }]);
   expect(stack.push).toHaveBeenCalledWith('ShapeshiftPage', {}, { animated: false });
 });

@@ -1,27 +1,23 @@
-import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
+import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonSpinner } from '@ionic/angular';
 import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
-import { isCancelled } from '../../../../models/cancelled';
-import { decimalText, toNumber } from '../../../../models/decimals';
+import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import { decimalText, plainAmount, toNumber } from '../../../../models/decimals';
 import { translatable } from '../../../../models/translatable';
-import { UnsettledPayment } from '../../../../models/unsettled-payment';
 import type { Wallet } from '../../../../models/wallet';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { HttpError } from '../../../../platform/http/http';
+import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { FeeProvider } from '../../../../providers/fee/fee.provider';
+import { Logger } from '../../../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { Payments } from '../../../../providers/payments/payments.provider';
+import { Worth } from '../../../../providers/payments/worth';
+import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../../providers/replace-parameters/replace-parameters.provider';
 import {
   type MarketInfo,
@@ -30,11 +26,18 @@ import {
   type ShiftRecord,
   type ShiftStatus,
 } from '../../../../providers/shapeshift/shapeshift.provider';
+import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
+import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../../../finish/finish-modal';
-import { plainAmount } from '../../../receive/payment-text';
-import { PaymentPage } from '../../../send/confirm/payment-page';
+import { PAGE_FRAME } from '../../../page-frame';
+import { ExpiryCountdown } from '../../../payment/expiry-countdown';
+import { getFeeRate, isHighFee } from '../../../payment/miner-fee';
+import { type MadePayment, PaymentFinish } from '../../../payment/payment-finish';
+import { PaymentScreen } from '../../../payment/payment-screen';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
+import { memoFor } from '../../invoice/invoice-payment';
 import { toStatus } from '../shift-status';
 
 /** Amounts of a proposal that was made, in base units. */
@@ -61,30 +64,27 @@ const EXCLUDED = translatable({
   selector: 'page-shapeshift-confirm',
   imports: [
     ApprovalFooter,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
-    IonTitle,
-    IonToolbar,
+    IonSpinner,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './shapeshift-confirm.page.html',
 })
-export class ShapeshiftConfirmPage extends PaymentPage {
+export class ShapeshiftConfirmPage {
   readonly id = input.required<string>();
   readonly toWalletId = input.required<string>();
   /** In coins. Null when all is to be sent. */
   readonly amount = input.required<number | null>();
   readonly useSendMax = input.required<boolean>();
 
-  readonly fromWallet = computed(() => this.profileProvider.getWallet(this.id()));
-  readonly toWallet = computed(() => this.profileProvider.getWallet(this.toWalletId()));
+  private readonly profile = inject(ProfileProvider);
+  readonly fromWallet = computed(() => this.profile.getWallet(this.id()));
+  readonly toWallet = computed(() => this.profile.getWallet(this.toWalletId()));
   protected readonly coins = computed(() => ({
     from: this.fromWallet()?.coin.toUpperCase() ?? '',
     to: this.toWallet()?.coin.toUpperCase() ?? '',
@@ -101,7 +101,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     return {
       amountStr: this.txFormat.formatAmountStr(from, amount)!,
       feeStr: this.txFormat.formatAmountStr(from, fee)!,
-      feeRatePerStr: `${this.getFeeRate(amount, fee).toFixed(2)}%`,
+      feeRatePerStr: `${getFeeRate(amount, fee).toFixed(2)}%`,
       totalAmountStr: this.txFormat.formatAmountStr(from, amount + fee)!,
       withdrawalStr: this.txFormat.formatAmountStr(to, withdrawal)!,
     };
@@ -117,12 +117,32 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   /** What the service takes for the payout, in coins. */
   protected readonly withdrawalFee = signal('');
 
+  private readonly footer = viewChild(ApprovalFooter);
+  private readonly screen = new PaymentScreen(this.footer);
+  protected readonly hideSlideButton = this.screen.hideSlideButton;
+  private readonly countDown = new ExpiryCountdown(() => this.fromWallet());
+  protected readonly paymentExpired = this.countDown.expired;
+  protected readonly remainingTimeStr = this.countDown.remaining;
+  protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+
+  private readonly config = inject(ConfigProvider);
   private readonly fees = inject(FeeProvider);
+  private readonly finish = inject(PaymentFinish);
+  private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
   private readonly page = inject(DestroyRef);
+  private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly shapeshift = inject(ShapeshiftProvider);
+  private readonly sheets = inject(ActionSheetProvider);
+  private readonly stack = inject(PageStack);
+  private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
   private readonly txFormat = inject(TxFormatProvider);
+  private readonly walletProvider = inject(WalletProvider);
+  private readonly worth = inject(Worth);
 
   private accessToken = '';
   private rate = 0;
@@ -130,8 +150,16 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   private isAtWork = false;
 
   constructor() {
-    super();
+    this.page.onDestroy(() => this.countDown.stop());
     this.logger.info('Loaded: ShapeshiftConfirmPage');
+  }
+
+  ionViewWillEnter(): void {
+    this.screen.enter();
+  }
+
+  ionViewWillLeave(): void {
+    this.screen.leave();
   }
 
   async ionViewDidEnter(): Promise<void> {
@@ -141,9 +169,6 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     await this.prepare();
     this.isAtWork = false;
   }
-
-  /** Both wallets were chosen before. */
-  override onWalletSelect(): void {}
 
   async cancel(): Promise<void> {
     await this.stack.popToRoot({ animated: false });
@@ -156,6 +181,11 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     let title: string | undefined;
     try {
       if (!from || !to) throw new Error(this.translate.instant('No wallet found'));
+      if (await this.payments.settle(this.purpose())) {
+        // The list of swaps has the earlier one.
+        await this.openFinishModal({ isEarlier: true });
+        return;
+      }
       const market = await this.ask<MarketInfo>((done) =>
         this.shapeshift.getMarketInfo(this.getCoinPair(), done),
       );
@@ -175,6 +205,9 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       const withdrawal = this.toUnits(to.coin, shapeInfo.withdrawalAmount);
       this.onGoingProcess.clear();
       this.prepared.set({ createdTx, shapeInfo, withdrawal });
+      if (isHighFee(createdTx.amount, createdTx.fee)) {
+        void this.sheets.createInfoSheet('miner-fee').present();
+      }
       await this.setFiatTotalAmount(from.coin, to.coin);
     } catch (error) {
       await this.showErrorAndBack((error as Error).message, title);
@@ -278,6 +311,14 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       depositAmount: this.txFormat.satToUnit(amount, from.coin),
     };
     const shapeInfo = await this.ask<ShiftOffer>((done) => this.shapeshift.sendamount(data, done));
+    const { withdrawal, pair = data.pair, depositAmount = data.depositAmount } = shapeInfo;
+    const isAsked =
+      withdrawal === data.withdrawal &&
+      pair.toLowerCase() === data.pair &&
+      Number(depositAmount) === data.depositAmount;
+    if (!isAsked) {
+      throw new Error(this.translate.instant('The offer differs from what was asked for.'));
+    }
     const expiration = toNumber(shapeInfo.expiration);
     this.countDown.paymentTimeControl(expiration > MOST_SECONDS ? expiration : expiration * 1000);
     return shapeInfo;
@@ -289,7 +330,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     amount: number,
     sendMax?: SendMaxInfo,
   ): Promise<Txp> {
-    const message = this.memoFor(wallet, this.getTitle());
+    const message = memoFor(wallet, this.getTitle());
     try {
       return await this.walletProvider.createTx(wallet, {
         outputs: [{ toAddress, amount, message }],
@@ -330,7 +371,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     }
     this.hideSlideButton.set(true);
     if (!(await this.askToConfirm())) {
-      this.endAttempt();
+      this.screen.end();
       this.hideSlideButton.set(false);
       this.isAtWork = false;
       return;
@@ -343,26 +384,37 @@ export class ShapeshiftConfirmPage extends PaymentPage {
       return;
     }
     const shift = this.toShift(prepared.shapeInfo);
-    // Kept first: an app that is ended meanwhile must still know where the coins went.
-    await this.save(shift);
-    try {
-      await this.pay(prepared.createdTx);
-    } catch (error) {
-      if (!(error instanceof UnsettledPayment)) await this.save(shift, { remove: true });
-      this.logger.error(this.twcError.msg(error));
-      await this.showErrorAndBack(
-        error instanceof UnsettledPayment
-          ? this.translate.instant(
-              'The payment may have been sent. Please look at your wallet before you try again.',
-            )
-          : this.translate.instant('Could not send transaction'),
-      );
+    const payment = await this.payments.make({
+      wallet: this.fromWallet()!,
+      purpose: this.purpose(),
+      needsKey: true,
+      create: async () => {
+        // Kept first: an app that is ended meanwhile must still know where the coins went.
+        await this.save(shift);
+        return prepared.createdTx;
+      },
+      // An earlier offer has another address, which may be closed by now.
+      fits: ({ id }) => id === prepared.createdTx.id,
+    });
+    if (payment.end === 'made') {
+      this.onGoingProcess.set('connectingShapeshift');
+      await this.saveShapeshiftData(shift);
+      this.onGoingProcess.clear();
+      await this.openFinishModal(payment);
       return;
     }
-    this.onGoingProcess.set('connectingShapeshift');
-    await this.saveShapeshiftData(shift);
-    this.onGoingProcess.clear();
-    await this.openFinishModal();
+    this.logger.error(this.twcError.msg(payment.reason));
+    if (payment.end === 'not made') await this.save(shift, { remove: true });
+    await this.showErrorAndBack(
+      payment.end === 'not made'
+        ? this.translate.instant('Could not send transaction')
+        : this.twcError.msg(payment.reason),
+    );
+  }
+
+  /** One swap between two wallets at a time: nobody means to pay twice by trying again. */
+  private purpose(): string {
+    return `swap ${this.id()} to ${this.toWalletId()}`;
   }
 
   private askToConfirm(): Promise<boolean> {
@@ -370,28 +422,30 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     const title = translatable('Confirm to shift {{fromCoin}} to {{toCoin}}');
     return this.popup.showConfirm(
       this.fill(title, { fromCoin, toCoin }),
-      '',
+      this.warningOf(this.prepared()!),
       this.translate.instant('OK'),
       this.translate.instant('Cancel'),
+      this.page,
     );
   }
 
-  /** Fails with an `UnsettledPayment` while nobody knows whether the coins were sent. */
-  private async pay(txp: Txp): Promise<void> {
-    const wallet = this.fromWallet()!;
-    if (!wallet.canSign) throw new Error('No signing proposal: No private key');
-    try {
-      await this.walletProvider.publishAndSign(wallet, txp);
-    } catch (error) {
-      if (isCancelled(error)) throw error;
-      // Maybe only the answer got lost. If not, the payment must not lock the funds.
-      const refusal = await this.walletProvider.removeTx(wallet, txp);
-      const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
-      if (refusal instanceof TX_ALREADY_BROADCASTED) return;
-      const isGone = !refusal || refusal instanceof TX_NOT_FOUND;
-      if (!isGone && error instanceof UnsettledPayment) throw error;
-      throw new Error(this.twcError.msg(error), { cause: error });
-    }
+  /** Names both amounts if the offer is a bad one, or if nobody can tell. Empty otherwise. */
+  private warningOf({ createdTx, withdrawal }: Prepared): string {
+    const payout = this.worth.of(this.toWallet()!.coin, withdrawal, this.currencyIsoCode);
+    const { coin, amount } = createdTx;
+    const price = { value: payout ?? 0, currency: this.currencyIsoCode };
+    const excess = this.worth.excess(coin, amount, price);
+    if (excess !== undefined && !this.worth.isLoss(excess)) return '';
+    const { amountStr, withdrawalStr } = this.texts()!;
+    const value = this.worth.of(coin, amount, this.currencyIsoCode);
+    const worth = (text: string, value?: number) =>
+      value === undefined ? text : `${text} (${this.formatFiat(value)})`;
+    return this.fill(
+      excess === undefined
+        ? translatable('You give {{given}} and get {{got}}. There is no current rate to compare.')
+        : translatable('This is a bad offer: you give {{given}} and get {{got}}.'),
+      { given: worth(amountStr, value), got: worth(withdrawalStr, payout) },
+    );
   }
 
   private async saveShapeshiftData(shift: ShiftRecord): Promise<void> {
@@ -431,8 +485,9 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     );
   }
 
-  protected override async openFinishModal(): Promise<void> {
-    const params = { finishText: 'Transaction Sent' };
+  private async openFinishModal({ isEarlier }: Pick<MadePayment, 'isEarlier'>): Promise<void> {
+    const params = isEarlier ? this.finish.textsOfEarlier() : { finishText: 'Transaction Sent' };
+    await this.payments.noteTold(this.purpose());
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('ShapeshiftPage', {}, { animated: false });
@@ -440,7 +495,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
 
   // Addresses
 
-  /** As the service knows it. */
+  /** The wallet's address, in the form that the service knows. */
   private async getAddress(wallet: Wallet): Promise<string> {
     try {
       const address = await this.walletProvider.getAddress(wallet);
@@ -450,7 +505,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
     }
   }
 
-  /** That of Bitcoin. */
+  /** The address in the form of Bitcoin. */
   private getLegacyAddressFormat(address: string, coin: CoinCode): string {
     return coin === 'btc' ? address : this.txFormat.toLegacyAddress(address);
   }
@@ -503,7 +558,7 @@ export class ShapeshiftConfirmPage extends PaymentPage {
   }
 
   private async showErrorAndBack(message: string, title?: string): Promise<void> {
-    this.endAttempt();
+    this.screen.end();
     this.hideSlideButton.set(false);
     this.logger.error(message);
     if (this.page.destroyed) return;

@@ -48,7 +48,7 @@ import { SHIFT_STATUS } from '../shift-status';
   templateUrl: './shapeshift-details.page.html',
 })
 export class ShapeshiftDetailsPage {
-  /** That of the list, whose status may change meanwhile. */
+  /** The record of the list, whose status may change meanwhile. */
   readonly ssData = input.required<ShiftRecord>();
 
   protected readonly dates = inject(DateFormat);

@@ -13,7 +13,7 @@ import { PageStack } from '../../../../components/page-stack/page-stack.directiv
 import { env } from '../../../../environments/environment';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { StatusBar } from '../../../../platform/status-bar/status-bar';
-import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { ErrorSheetProvider } from '../../../../providers/error-sheet/error-sheet.provider';
 import { ExternalLinkProvider } from '../../../../providers/external-link/external-link.provider';
 import { HomeIntegrationsProvider } from '../../../../providers/home-integrations/home-integrations.provider';
 import { Logger } from '../../../../providers/logger/logger';
@@ -43,7 +43,7 @@ import { WideHeaderPage } from '../../../templates/wide-header-page/wide-header-
   templateUrl: './shapeshift-settings.page.html',
 })
 export class ShapeshiftSettingsPage {
-  private readonly config = inject(ConfigProvider);
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly logger = inject(Logger);
@@ -54,12 +54,9 @@ export class ShapeshiftSettingsPage {
   private readonly statusBar = inject(StatusBar);
   private readonly translate = inject(TranslateProvider);
 
-  private readonly serviceName = 'shapeshift';
   protected readonly headerColor = '#0d172c';
 
-  readonly showInHome = signal(
-    !!this.integrations.get().find(({ name }) => name === this.serviceName)?.show,
-  );
+  readonly showInHome = signal(this.integrations.shouldShowInHome('shapeshift'));
   readonly loading = signal(true);
   readonly unverifiedAccount = signal(false);
   readonly shapeshiftUser = signal<ShapeshiftUser | undefined>(undefined);
@@ -89,10 +86,9 @@ export class ShapeshiftSettingsPage {
     void this.statusBar.styleDefault();
   }
 
-  showInHomeSwitch(shapeshift: boolean): void {
-    this.showInHome.set(shapeshift);
-    this.integrations.updateConfig(this.serviceName, shapeshift);
-    this.config.set({ showIntegration: { shapeshift } });
+  showInHomeSwitch(show: boolean): void {
+    this.showInHome.set(show);
+    this.integrations.showInHome('shapeshift', show);
   }
 
   openAuthenticateWindow(): void {
@@ -101,10 +97,13 @@ export class ShapeshiftSettingsPage {
 
   async revokeToken(): Promise<void> {
     const message = 'Are you sure you would like to log out of your ShapeShift account?';
-    if (!(await this.popup.showConfirm('ShapeShift', message))) return;
+    if (!(await this.popup.showConfirm('ShapeShift', message, null, null, this.page))) return;
     this.shapeshift.getStoredToken((token) => {
-      this.shapeshift.logout(token);
-      void this.stack.popToRoot();
+      this.shapeshift.logout(token, (error) => {
+        const text = this.translate.instant('Could not log out. Please try again.');
+        if (error) void this.errorSheet.tell(text);
+        else void this.stack.popToRoot();
+      });
     });
   }
 

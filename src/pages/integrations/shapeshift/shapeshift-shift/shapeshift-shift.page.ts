@@ -1,18 +1,12 @@
 import { Component, DestroyRef, computed, inject, signal } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
   IonCheckbox,
-  IonContent,
   IonFooter,
-  IonHeader,
   IonItem,
   IonLabel,
   IonList,
   IonListHeader,
-  IonTitle,
-  IonToolbar,
 } from '@ionic/angular';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { WalletItemContent } from '../../../../components/wallet-item-content/wallet-item-content';
@@ -30,6 +24,7 @@ import {
   ShapeshiftProvider,
 } from '../../../../providers/shapeshift/shapeshift.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 
 const TERMS = `${env.swaps.information}/sites/default/files/ShapeShift_Terms_Conditions%20v1.1.pdf`;
 
@@ -37,20 +32,15 @@ const TERMS = `${env.swaps.information}/sites/default/files/ShapeShift_Terms_Con
 @Component({
   selector: 'page-shapeshift-shift',
   imports: [
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCheckbox,
-    IonContent,
     IonFooter,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
-    IonTitle,
-    IonToolbar,
     NoLowFee,
+    PAGE_FRAME,
     TranslatePipe,
     WalletItemContent,
   ],

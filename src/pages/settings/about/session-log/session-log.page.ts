@@ -1,53 +1,31 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonFooter,
-  IonHeader,
-  IonIcon,
-  IonRange,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonFooter, IonIcon, IonRange } from '@ionic/angular';
 import { ellipsisHorizontal } from 'ionicons/icons';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { ErrorSheetProvider } from '../../../../providers/error-sheet/error-sheet.provider';
 import { type LogEntry, Logger } from '../../../../providers/logger/logger';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
-import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { LogExport } from './log-export';
 
 /** What the app has noted since it started, up to a level that the user chooses. */
 @Component({
   selector: 'page-session-log',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonFooter,
-    IonHeader,
-    IonIcon,
-    IonRange,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonButton, IonFooter, IonIcon, IonRange, PAGE_FRAME, TranslatePipe],
   templateUrl: './session-log.page.html',
 })
 export class SessionLogPage {
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly config = inject(ConfigProvider);
   private readonly logExport = inject(LogExport);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
-  private readonly twcError = inject(TwcErrorProvider);
 
   private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly menuIcon = ellipsisHorizontal;
@@ -85,9 +63,7 @@ export class SessionLogPage {
       const done = this.isPhoneShell ? this.logExport.sendLogs() : this.logExport.download();
       done.catch((error) => {
         this.logger.error('Could not hand over the log:', error);
-        const title = this.translate.instant('Error');
-        const msg = this.twcError.msg(error);
-        void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+        void this.errorSheet.tell(error);
       });
     });
     void sheet.present();

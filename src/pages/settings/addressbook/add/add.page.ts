@@ -1,29 +1,21 @@
 import { Component, OnDestroy, OnInit, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, email, form, required, validate } from '@angular/forms/signals';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonInput,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonIcon, IonInput } from '@ionic/angular';
 import { checkmark, close, qrCodeOutline } from 'ionicons/icons';
 import { LabelTip } from '../../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import { NothingLearns } from '../../../../directives/nothing-learns/nothing-learns';
 import { fieldClasses } from '../../../../models/field-classes';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { AddressBookProvider } from '../../../../providers/address-book/address-book.provider';
 import { CONTACT_PHOTO, PREFIXES } from '../../../../providers/address-book/contacts';
 import { AddressProvider } from '../../../../providers/address/address.provider';
 import { AppProvider } from '../../../../providers/app/app.provider';
+import { ErrorSheetProvider } from '../../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../../providers/events/events.provider';
 import { Logger } from '../../../../providers/logger/logger';
-import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { AddressValidator } from '../../../../validators/address/address';
+import { PAGE_FRAME } from '../../../page-frame';
 
 /** Makes a contact. */
 @Component({
@@ -31,16 +23,12 @@ import { AddressValidator } from '../../../../validators/address/address';
   imports: [
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonIcon,
     IonInput,
-    IonTitle,
-    IonToolbar,
     LabelTip,
+    NothingLearns,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './add.page.html',
@@ -53,9 +41,9 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
   private readonly addressBook = inject(AddressBookProvider);
   private readonly addresses = inject(AddressProvider);
   private readonly addressValidator = new AddressValidator(this.addresses);
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
-  private readonly popup = inject(PopupProvider);
   private readonly stack = inject(PageStack);
 
   protected readonly appName = inject(AppProvider).info.nameCase;
@@ -77,7 +65,7 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
         const text = value().trim();
         const texts = [text, text.replace(this.coinSelector(), '')];
         const isValid = texts.some((value) => !this.addressValidator.isValid({ value }));
-        return isValid ? undefined : { kind: 'Invalid Address' };
+        return isValid && this.fitsChosenCoin(text) ? undefined : { kind: 'Invalid Address' };
       });
     },
     { submission: { action: () => this.save() } },
@@ -101,32 +89,49 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
     return PREFIXES[coin];
   }
 
+  /**
+   * Whether the text fits the chosen coin. Links name theirs, but no button stands for Bitcoin
+   * Cash.
+   */
+  private fitsChosenCoin(text: string): boolean {
+    const coin = this.addresses.getCoinOfLink(text);
+    return !coin || coin === 'bch' || [PREFIXES[coin], ''].includes(this.coinSelector());
+  }
+
   protected coinSelcet(coin: (typeof this.coins)[number]): void {
     this.coinSelector.set(PREFIXES[coin]);
     this.showWallet.set(true);
   }
 
   protected openScanner(): void {
-    // A wallet that was open meanwhile has dropped all who listen.
+    // Subscribes anew each time: a wallet that was open meanwhile has dropped all who listen.
     this.events.subscribe('Local/AddressScan', this.updateAddressHandler);
     void this.stack.push('ScanPage', { fromAddressbook: true });
   }
 
   private readonly updateAddressHandler = ({ value }: { value: string }): void => {
+    this.coinSelector.set(this.prefixFor(value));
     const address = this.addresses.extractAddress(value);
     this.values.update((values) => ({ ...values, address }));
   };
 
+  /**
+   * The scheme to store an address with: that of the chosen coin, unless the text fits one coin
+   * alone.
+   */
+  private prefixFor(text: string): string {
+    const [fit, ...others] = this.addresses.getCoinsAndNetworks(text);
+    return fit && !others.length ? PREFIXES[fit.coin] : this.coinSelector();
+  }
+
   private async save(): Promise<void> {
-    const bare = this.addresses.extractAddress(this.values().address.trim());
-    // No button stands for Bitcoin Cash, but its addresses look like no others.
-    const isCash = this.addresses.getCoinAndNetwork(bare)?.coin === 'bch';
-    const address = (isCash ? PREFIXES.bch : this.coinSelector()) + bare;
+    const text = this.values().address.trim();
+    const address = this.prefixFor(text) + this.addresses.extractAddress(text);
     this.values.update((values) => ({ ...values, address }));
     try {
       await this.addressBook.add(this.values());
     } catch (error) {
-      await this.popup.showAlert('Error', (error as Error).message);
+      await this.errorSheet.tell(error);
       return;
     }
     await this.stack.pop();

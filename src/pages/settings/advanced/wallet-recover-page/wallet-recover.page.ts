@@ -1,35 +1,16 @@
 import { Component, inject, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonItem, IonLabel, IonList } from '@ionic/angular';
 import type { OldCredentials } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { Logger } from '../../../../providers/logger/logger';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { walletsWithPhrase } from './legacy-wallets';
 
 /** Lists the wallets whose recovery phrases earlier versions left on the device. */
 @Component({
   selector: 'wallet-recover-page',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonItem,
-    IonLabel,
-    IonList,
-    IonTitle,
-    IonToolbar,
-  ],
+  imports: [IonItem, IonLabel, IonList, PAGE_FRAME],
   template: `
     <ion-header>
       <ion-toolbar>

@@ -1,32 +1,15 @@
 import { Component, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { CopyToClipboard } from '../../../../directives/copy-to-clipboard/copy-to-clipboard';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { AppProvider } from '../../../../providers/app/app.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { KeySecretsPage } from '../key-secrets.page';
 
 /** Copies the extended private key, which no screen ever shows. */
 @Component({
   selector: 'page-wallet-group-extended-private-key',
-  imports: [
-    CopyToClipboard,
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [CopyToClipboard, IonButton, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>

@@ -1,31 +1,15 @@
 import { Component, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { Logger } from '../../../../providers/logger/logger';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { NameFormComponent } from '../../name-form/name-form.component';
 
 /** Names a key on this device. Its wallets keep their own names. */
 @Component({
   selector: 'page-wallet-group-name',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    NameFormComponent,
-    TranslatePipe,
-  ],
+  imports: [NameFormComponent, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -53,8 +37,8 @@ export class WalletGroupNamePage {
     inject(Logger).info('Loaded: WalletGroupNamePage');
   }
 
-  protected save(name: string): void {
-    this.profile.setWalletGroupName(this.keyId(), name);
-    void this.stack.pop();
+  protected async save(name: string): Promise<void> {
+    await this.profile.setWalletGroupName(this.keyId(), name);
+    await this.stack.pop();
   }
 }

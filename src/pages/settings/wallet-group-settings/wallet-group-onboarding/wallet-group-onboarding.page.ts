@@ -35,7 +35,7 @@ const SLIDES = [
   imports: [IonButton, IonContent, IonFooter, TranslatePipe],
   template: `
     <ion-content [scrollY]="false">
-      <div #slides class="slides" (scroll)="follow()">
+      <div #slides class="slides" tabindex="0" (scroll)="follow()">
         @for (slide of all; track slide.image) {
           <section class="state">
             <img [src]="slide.image" alt="" />
@@ -65,6 +65,9 @@ export class WalletGroupOnboardingPage {
   protected readonly active = signal(0);
   protected readonly isLast = computed(() => this.active() === SLIDES.length - 1);
 
+  /** The slide that is on its way: another tap counts from there. */
+  private goal = 0;
+
   private readonly overlay = inject(Overlay);
   private readonly walletGroupOnboardingSlides =
     viewChild.required<ElementRef<HTMLElement>>('slides');
@@ -76,12 +79,15 @@ export class WalletGroupOnboardingPage {
   /** The slides may also be swiped. */
   protected follow(): void {
     const { scrollLeft, clientWidth } = this.walletGroupOnboardingSlides().nativeElement;
-    this.active.set(Math.round(scrollLeft / clientWidth));
+    const slide = scrollLeft / clientWidth;
+    this.active.set(Math.round(slide));
+    if (Number.isInteger(slide)) this.goal = slide;
   }
 
   protected nextSlide(): void {
     const { nativeElement } = this.walletGroupOnboardingSlides();
-    nativeElement.scrollTo({ left: (this.active() + 1) * nativeElement.clientWidth });
+    this.goal = Math.min(this.goal + 1, SLIDES.length - 1);
+    nativeElement.scrollTo({ left: this.goal * nativeElement.clientWidth });
   }
 
   protected close(): void {

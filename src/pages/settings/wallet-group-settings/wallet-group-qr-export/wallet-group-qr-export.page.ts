@@ -1,33 +1,16 @@
 import { Component, computed, inject } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonCard,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonCard } from '@ionic/angular';
 import { QrCodeComponent } from '../../../../components/qr-code/qr-code.component';
 import { writeExportCode } from '../../../../models/export-code';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { AppProvider } from '../../../../providers/app/app.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { KeySecretsPage } from '../key-secrets.page';
 
 /** Shows a code that another device scans to take the key over. */
 @Component({
   selector: 'page-wallet-group-qr-export',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonCard,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    QrCodeComponent,
-    TranslatePipe,
-  ],
+  imports: [IonCard, PAGE_FRAME, QrCodeComponent, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>

@@ -13,7 +13,7 @@ export class WalletDeletePage extends DeletionPage {
   readonly walletId = input.required<string>();
   readonly keyId = input.required<string>();
 
-  /** Outlives its deletion, which is tried again if it could not be stored. */
+  /** The wallet object outlives its deletion, which is tried again if it could not be stored. */
   private readonly wallet = computed(() => this.profile.getWallet(this.walletId())!);
   protected readonly title = translatable('Delete Wallet');
   protected readonly warning = translatable('Permanently delete this wallet.');
@@ -25,9 +25,6 @@ export class WalletDeletePage extends DeletionPage {
   }
 
   protected delete(): Promise<void> {
-    const wallet = this.wallet();
-    return this.deleteWallets(this.keyId(), [wallet], () =>
-      this.profile.deleteWalletClient(wallet),
-    );
+    return this.deleteWallets(this.keyId(), [this.wallet()]);
   }
 }

@@ -1,35 +1,17 @@
 import { Component, computed, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
-import { ConfigProvider } from '../../../../providers/config/config.provider';
-import { EventsProvider } from '../../../../providers/events/events.provider';
 import { Logger } from '../../../../providers/logger/logger';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../../page-frame';
 import { NameFormComponent } from '../../name-form/name-form.component';
 
-/** Names a wallet on this device. The wallet service, and other members, know it by its first name. */
+/** Names a wallet on this device. */
 @Component({
   selector: 'page-wallet-name',
-  imports: [
-    IonBackButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    NameFormComponent,
-    TranslatePipe,
-  ],
+  imports: [NameFormComponent, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -50,8 +32,6 @@ import { NameFormComponent } from '../../name-form/name-form.component';
 export class WalletNamePage {
   readonly walletId = input.required<string>();
 
-  private readonly config = inject(ConfigProvider);
-  private readonly events = inject(EventsProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly stack = inject(PageStack);
@@ -70,10 +50,8 @@ export class WalletNamePage {
     inject(Logger).info('Loaded: WalletNamePage');
   }
 
-  protected save(name: string): void {
-    const walletId = this.walletId();
-    this.config.set({ aliasFor: { [walletId]: name } });
-    this.events.publish('Local/ConfigUpdate', { walletId });
-    void this.stack.pop();
+  protected async save(name: string): Promise<void> {
+    await this.profile.setWalletName(this.walletId(), name);
+    await this.stack.pop();
   }
 }

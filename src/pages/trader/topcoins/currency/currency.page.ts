@@ -13,6 +13,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { checkmark } from 'ionicons/icons';
+import { SearchName } from '../../../../directives/search-name/search-name';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { Overlay } from '../../../../providers/overlay/overlay';
 import type { Currency } from '../../../../providers/persistence/persistence.provider';
@@ -32,6 +33,7 @@ import type { Currency } from '../../../../providers/persistence/persistence.pro
     IonSearchbar,
     IonTitle,
     IonToolbar,
+    SearchName,
     TranslatePipe,
   ],
   template: `
@@ -71,9 +73,13 @@ import type { Currency } from '../../../../providers/persistence/persistence.pro
             </ion-item>
           }
         </ion-list>
-      } @else if (!currencies().length) {
+      } @else {
         <div class="state">
-          <p>{{ "The currencies can't be loaded now. Try again later." | translate }}</p>
+          @if (currencies().length) {
+            <p>{{ 'Nothing found' | translate }}</p>
+          } @else {
+            <p>{{ "The currencies can't be loaded now. Try again later." | translate }}</p>
+          }
         </div>
       }
     </ion-content>

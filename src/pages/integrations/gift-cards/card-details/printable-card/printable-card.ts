@@ -39,7 +39,7 @@ export class PrintableCardComponent {
     const context = canvas.getContext('2d')!;
     context.clearRect(0, 0, WIDTH, HEIGHT);
     context.textAlign = 'center';
-    // First, so that a tall one covers no text.
+    // The bar code is drawn first, so that a tall one covers no text.
     drawImage(context, this.barcode()?.nativeElement, 210, 1);
     drawImage(context, this.cardImage().nativeElement, 35, CARD_IMAGE_SCALE);
     this.writeText(context);
@@ -58,7 +58,7 @@ export class PrintableCardComponent {
     write('Claim Code', 200, 12, 'gray');
     write(claimCode ?? '', 278 + shift, 14, 'black');
     if (pin) {
-      write('Pin', 320 + shift, 12, 'gray');
+      write('PIN', 320 + shift, 12, 'gray');
       write(pin, 348 + shift, 14, 'black');
     }
     context.font = '8px Roboto, sans-serif';

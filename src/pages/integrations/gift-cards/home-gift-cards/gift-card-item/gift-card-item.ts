@@ -31,7 +31,7 @@ export interface GiftCardAction {
           }
         }
       </ion-item>
-      <ion-item-options side="end">
+      <ion-item-options role="listitem" side="end">
         <ion-item-option color="danger" (click)="performAction('archive', line)">
           <ion-icon slot="top" [icon]="icons.closeOutline" aria-hidden="true" />
           Archive?

@@ -28,7 +28,7 @@ import { BrandIcon } from '../../brand-icon';
         <ion-label>
           <h3 class="ellipsis">{{ cardConfig()!.displayName }}</h3>
           @if (type() === 'catalog') {
-            <p class="ellipsis">{{ amounts() }}</p>
+            <p>{{ amounts() }}</p>
           }
         </ion-label>
       }

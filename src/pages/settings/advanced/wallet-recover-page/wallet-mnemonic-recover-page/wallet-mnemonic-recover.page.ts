@@ -1,35 +1,18 @@
 import { Component, OnInit, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonInput,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonInput } from '@ionic/angular';
 import type { OldCredentials } from 'wallet-client';
 import { LabelTip } from '../../../../../components/label-tip/label-tip.component';
-import { ActionSheetProvider } from '../../../../../providers/action-sheet/action-sheet.provider';
+import { NothingLearns } from '../../../../../directives/nothing-learns/nothing-learns';
+import { ErrorSheetProvider } from '../../../../../providers/error-sheet/error-sheet.provider';
 import { Logger } from '../../../../../providers/logger/logger';
 import { forbidPictures } from '../../../../../providers/privacy/forbid-pictures';
 import { TwcProvider } from '../../../../../providers/twc/twc.provider';
+import { PAGE_FRAME } from '../../../../page-frame';
 
 /** Shows a recovery phrase that an earlier version left on the device. */
 @Component({
   selector: 'wallet-mnemonic-recover-page',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonInput,
-    IonTitle,
-    IonToolbar,
-    LabelTip,
-  ],
+  imports: [IonButton, IonInput, LabelTip, NothingLearns, PAGE_FRAME],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -42,17 +25,17 @@ import { TwcProvider } from '../../../../../providers/twc/twc.provider';
         <div label-tip-title>Mnemonic Recovery Warning</div>
         <div label-tip-body>
           It's recommended that you write down your recovery phrase and store it securely so that
-          your wallet can be recovered in the case your device was lost or stolen.
+          your wallet can be recovered in case your device is lost or stolen.
         </div>
       </label-tip>
       @if (mnemonicEncrypted()) {
         <form (submit)="$event.preventDefault(); decryptMnemonic()">
           <div class="block">
             <ion-input
+              nothing-learns
               label="Password"
               type="password"
               label-placement="stacked"
-              autocomplete="off"
               [value]="encryptPassword()"
               (ionInput)="encryptPassword.set($event.detail.value ?? '')"
             />
@@ -74,8 +57,8 @@ export class WalletMnemonicRecoverPage implements OnInit {
   protected readonly mnemonicPhrase = signal('');
   protected readonly encryptPassword = signal('');
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly logger = inject(Logger);
-  private readonly sheets = inject(ActionSheetProvider);
   private readonly twc = inject(TwcProvider);
 
   constructor() {
@@ -102,7 +85,7 @@ export class WalletMnemonicRecoverPage implements OnInit {
     } catch {
       const msg = 'Could Not Decrypt';
       this.logger.error('Could not get keys:', msg);
-      void this.sheets.createInfoSheet('default-error', { title: 'Error', msg }).present();
+      void this.errorSheet.tell(msg);
     }
   }
 }

@@ -1,18 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonSpinner,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonSpinner } from '@ionic/angular';
 import { PageStack } from '../../../../../components/page-stack/page-stack.directive';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
 import { EventsProvider } from '../../../../../providers/events/events.provider';
@@ -24,6 +11,7 @@ import { TranslateProvider } from '../../../../../providers/translate/translate.
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../../../page-frame';
 import { AddressListComponent, FundedAddress, UnusedAddress } from './address-list.component';
 
 const UNUSED_ADDRESS_LIMIT = 5;
@@ -44,18 +32,13 @@ interface InputsSummary {
   selector: 'page-wallet-addresses',
   imports: [
     AddressListComponent,
-    IonBackButton,
     IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
     IonItem,
     IonLabel,
     IonList,
     IonListHeader,
     IonSpinner,
-    IonTitle,
-    IonToolbar,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './wallet-addresses.page.html',
@@ -133,7 +116,7 @@ export class WalletAddressesPage {
   private async loadAddresses(): Promise<void> {
     const wallet = this.wallet();
     try {
-      // Verified, as people copy them to be paid there.
+      // Only verified addresses are shown, as people copy them to be paid there.
       const addresses = await this.walletProvider.getMainAddresses(wallet);
       const { byAddress } = await this.walletProvider.getBalance(wallet);
       const funded = new Set(byAddress.map(({ address }) => address));
@@ -144,7 +127,7 @@ export class WalletAddressesPage {
     } catch (error) {
       this.logger.error(error);
       this.loading.set(false);
-      // Elsewhere, nobody would know what it is about.
+      // On another page, nobody would know what the message is about.
       if (!this.isShown) return;
       const prefix = this.translate.instant('Could not update wallet');
       await this.popup.showAlert(this.twcError.msg(error, prefix));

@@ -1,13 +1,5 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import type { Status } from 'wallet-client';
 import { LabelTip } from '../../../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../../../components/page-stack/page-stack.directive';
@@ -24,11 +16,11 @@ import { Logger } from '../../../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../../../providers/on-going-process/on-going-process.provider';
 import { PopupProvider } from '../../../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
-import { PushNotificationsProvider } from '../../../../../providers/push-notifications/push-notifications.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { answerOf } from '../../../../../providers/twc/answer-of';
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../../../page-frame';
 
 const REASONS = translatable({
   duplicated: 'Already duplicated',
@@ -43,17 +35,7 @@ const REASONS = translatable({
  */
 @Component({
   selector: 'page-wallet-duplicate',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    LabelTip,
-    TranslatePipe,
-  ],
+  imports: [IonButton, LabelTip, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -104,7 +86,6 @@ export class WalletDuplicatePage {
   private readonly paths = inject(DerivationPathHelperProvider);
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
-  private readonly pushNotifications = inject(PushNotificationsProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
@@ -166,6 +147,8 @@ export class WalletDuplicatePage {
   }
 
   private async readOptions(wallet: Wallet): Promise<CreateWalletOpts> {
+    // The duplicate would have the same velkers, and look as if they were known.
+    if (!wallet.areMembersKnown()) throw new Error(this.twcError.msg('MEMBERS_UNCONFIRMED'));
     const password = await this.walletProvider.prepare(wallet);
     const keys = this.walletProvider.getKeysWithPassword(wallet, password);
     if (!keys) throw new Error(this.translate.instant('The key of the wallet could not be read'));
@@ -191,37 +174,17 @@ export class WalletDuplicatePage {
   }
 
   private async importOrCreate(source: Wallet, opts: CreateWalletOpts): Promise<void> {
-    // Asked for itself, as `fetchStatus` fails while a refresh runs.
+    // The service is asked directly, as `fetchStatus` fails while a refresh runs.
     const { wallet } = await answerOf<Status>((done) => source.getStatus({}, done));
     opts.singleAddress = wallet.singleAddress;
     try {
-      const imported = await this.profile.importWithDerivationPath(opts);
-      // None if it was there already, which the user was told.
-      if (imported) this.register(imported);
+      await this.profile.importWithDerivationPath(opts);
     } catch (error) {
       this.logger.warn('Could not import. Trying to create wallet', error);
-      const created = await this.profile.createWallet(false, opts);
-      this.register(created);
-      await this.addVelkers(source, created);
-      this.walletProvider.startScan(created).catch((error) => {
-        this.logger.warn(error);
-        const title = this.translate.instant('Error scanning funds:');
-        return this.popup.showAlert(title, this.twcError.msg(error));
-      });
+      await this.profile.createWallet(false, opts);
     }
-  }
-
-  private register(wallet: Wallet): void {
-    // The user is told of a failure.
-    this.walletProvider.updateRemotePreferences(wallet).catch(() => undefined);
-    this.pushNotifications.updateSubscription(wallet);
-  }
-
-  private async addVelkers(source: Wallet, created: Wallet): Promise<void> {
-    const { m, n } = source;
-    if (n === 1) return;
-    this.logger.debug(`Adding velkers for BCH wallet config: ${m} - ${n}`);
-    await this.walletProvider.copyVelkers(source, created);
+    // The velkers of an earlier duplicate may be missing as well.
+    await this.walletProvider.completeDuplicates();
   }
 
   private async setErr(error: unknown): Promise<void> {

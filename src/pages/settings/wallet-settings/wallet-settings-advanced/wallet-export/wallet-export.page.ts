@@ -1,17 +1,11 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required, validate } from '@angular/forms/signals';
 import {
-  IonBackButton,
   IonButton,
-  IonButtons,
   IonCheckbox,
-  IonContent,
-  IonHeader,
   IonInput,
   IonItem,
   IonList,
-  IonTitle,
-  IonToolbar,
   ToastController,
 } from '@ionic/angular';
 import { LabelTip } from '../../../../../components/label-tip/label-tip.component';
@@ -20,10 +14,10 @@ import { isCancelled } from '../../../../../models/cancelled';
 import { fieldClasses } from '../../../../../models/field-classes';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
 import { Clipboard } from '../../../../../platform/clipboard/clipboard';
-import { ActionSheetProvider } from '../../../../../providers/action-sheet/action-sheet.provider';
 import { AddressBookProvider } from '../../../../../providers/address-book/address-book.provider';
 import { AppProvider } from '../../../../../providers/app/app.provider';
 import { BackupProvider, ExportOptions } from '../../../../../providers/backup/backup.provider';
+import { ErrorSheetProvider } from '../../../../../providers/error-sheet/error-sheet.provider';
 import { Logger } from '../../../../../providers/logger/logger';
 import { PlatformProvider } from '../../../../../providers/platform/platform.provider';
 import { forbidPictures } from '../../../../../providers/privacy/forbid-pictures';
@@ -32,6 +26,7 @@ import { ShareByEmailProvider } from '../../../../../providers/share-by-email/sh
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../../../page-frame';
 
 /** Makes a backup of one wallet, sealed with a password. Phones copy or mail it, others save a file. */
 @Component({
@@ -39,18 +34,13 @@ import { WalletProvider } from '../../../../../providers/wallet/wallet.provider'
   imports: [
     FormField,
     FormRoot,
-    IonBackButton,
     IonButton,
-    IonButtons,
     IonCheckbox,
-    IonContent,
-    IonHeader,
     IonInput,
     IonItem,
     IonList,
-    IonTitle,
-    IonToolbar,
     LabelTip,
+    PAGE_FRAME,
     TranslatePipe,
   ],
   templateUrl: './wallet-export.page.html',
@@ -59,6 +49,7 @@ import { WalletProvider } from '../../../../../providers/wallet/wallet.provider'
 export class WalletExportPage {
   readonly walletId = input.required<string>();
 
+  private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly app = inject(AppProvider);
   private readonly backups = inject(BackupProvider);
   private readonly clipboard = inject(Clipboard);
@@ -66,7 +57,6 @@ export class WalletExportPage {
   private readonly email = inject(ShareByEmailProvider);
   private readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
-  private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly toasts = inject(ToastController);
   private readonly translate = inject(TranslateProvider);
@@ -182,8 +172,7 @@ export class WalletExportPage {
 
   private showErrorInfoSheet(msg = this.translate.instant('Failed to export')): void {
     this.logger.error('Could not export the wallet:', msg);
-    const title = this.translate.instant('Error');
-    void this.sheets.createInfoSheet('default-error', { title, msg }).present();
+    void this.errorSheet.tell(msg);
   }
 
   private async showToast(message: string): Promise<void> {

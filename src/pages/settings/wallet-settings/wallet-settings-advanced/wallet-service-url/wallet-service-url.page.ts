@@ -1,16 +1,8 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonInput,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonInput } from '@ionic/angular';
 import { PageStack } from '../../../../../components/page-stack/page-stack.directive';
+import { NothingLearns } from '../../../../../directives/nothing-learns/nothing-learns';
 import { env } from '../../../../../environments/environment';
 import { fieldClasses } from '../../../../../models/field-classes';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
@@ -23,23 +15,12 @@ import { Logger } from '../../../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../../../providers/persistence/persistence.provider';
 import { ReplaceParametersProvider } from '../../../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
+import { PAGE_FRAME } from '../../../../page-frame';
 
 /** Points a wallet to another wallet service. */
 @Component({
   selector: 'page-wallet-service-url',
-  imports: [
-    FormField,
-    FormRoot,
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonInput,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [FormField, FormRoot, IonButton, IonInput, NothingLearns, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -51,12 +32,10 @@ import { TranslateProvider } from '../../../../../providers/translate/translate.
       <form [formRoot]="walletServiceForm">
         <div class="block">
           <ion-input
+            nothing-learns
             label="Wallet Service URL"
             label-placement="stacked"
             inputmode="url"
-            autocapitalize="off"
-            autocorrect="off"
-            spellcheck="false"
             [formField]="walletServiceForm.twsurl"
           />
           <p class="soft">

@@ -1,3 +1,4 @@
+import type { CoinCode } from 'wallet-client';
 import type { TxHistoryItem } from '../../../../../models/wallet';
 import { toCsv } from './history-csv';
 
@@ -8,8 +9,8 @@ const tx = { time: TIME, txid: 'id', amount: 50_000_000, fees: 10_000 };
 const ann = { velkerName: 'Ann', type: 'accept' };
 const bob = { velkerName: 'Bob', type: 'accept' };
 
-function rowsOf(entry: object, currency = 'BTC', unitToSatoshi = 1e8): string[] {
-  const text = toCsv([entry as TxHistoryItem], currency, unitToSatoshi);
+function rowsOf(entry: object, coin: CoinCode = 'btc'): string[] {
+  const text = toCsv([entry as TxHistoryItem], coin);
   const [header, ...rows] = text.split('\r\n');
   expect(header).toBe(HEADER);
   expect(rows.pop()).toBe('');
@@ -39,6 +40,16 @@ it.each([
     [',,,0.50000000,BTC,id,,,'],
   ],
   [
+    'a payment that failed, which cost its fee',
+    { action: 'failed' },
+    [`${DATE},,,0.00000000,BTC,id,,,`, `${DATE},Bitcoin Network Fees,,-0.00010000,BTC,,,,`],
+  ],
+  [
+    'one that another took the place of, which cost nothing',
+    { action: 'invalid' },
+    [`${DATE},,,0.00000000,BTC,id,,,`],
+  ],
+  [
     'who signed, if several did',
     { action: 'sent', fees: 0, actions: [ann, bob], creatorName: 'Ann' },
     [`${DATE},,,-0.50000000,BTC,id,Ann,Ann:accept - Bob:accept - ,`],
@@ -58,9 +69,9 @@ it.each([
 });
 
 it.each([
-  ['NVX', 1e7, 15, '0.00000150'],
-  ['ETH', 1e18, 1_234_567_895_000_000_000, '1.23456790'],
-])('writes amounts of %s with eight decimals', (currency, unitToSatoshi, amount, text) => {
-  const [row] = rowsOf({ ...tx, action: 'received', amount }, currency, unitToSatoshi);
+  ['nvx', 15, '0.00000150'],
+  ['eth', 1_234_567_895_000_000_000, '1.23456790'],
+] as const)('writes amounts of %s with eight decimals', (coin, amount, text) => {
+  const [row] = rowsOf({ ...tx, action: 'received', amount }, coin);
   expect(row.split(',')[3]).toBe(text);
 });

@@ -1,3 +1,5 @@
+import type { CoinCode } from 'wallet-client';
+import { plainCoins } from '../../../../../models/amounts';
 import type { TxHistoryItem } from '../../../../../models/wallet';
 
 const COLUMNS = [
@@ -15,26 +17,24 @@ const COLUMNS = [
 type Row = Partial<Record<(typeof COLUMNS)[number], string>>;
 
 /** Writes a history for spreadsheets, as RFC 4180 has it. Fees stand in rows of their own. */
-export function toCsv(
-  history: readonly TxHistoryItem[],
-  currency: string,
-  unitToSatoshi: number,
-): string {
-  const inUnits = (amount: number) => (amount / unitToSatoshi).toFixed(8);
-  const rows = history.flatMap((tx) => toRows(tx, currency, inUnits));
+export function toCsv(history: readonly TxHistoryItem[], coin: CoinCode): string {
+  const rows = history.flatMap((tx) => toRows(tx, coin));
   const lines = rows.map((row) => COLUMNS.map((column) => quote(row[column] ?? '')));
   return [COLUMNS, ...lines].map((line) => `${line.join(',')}\r\n`).join('');
 }
 
-function toRows(tx: TxHistoryItem, currency: string, inUnits: (amount: number) => string): Row[] {
+function toRows(tx: TxHistoryItem, coin: CoinCode): Row[] {
+  const currency = coin.toUpperCase();
+  const inUnits = (units: number) => plainCoins(units, coin);
   const { action, amount, fees, message = '', actions = [], creatorName } = tx;
   const date = formatDate(tx.time * 1000);
   const isMoved = action === 'moved';
+  const isUnpaid = action === 'invalid' || action === 'failed';
   const row: Row = {
     Date: date,
     Destination: tx.addressTo,
     Description: isMoved ? `${message} Moved:${inUnits(amount)}` : message,
-    Amount: isMoved ? inUnits(0) : (action === 'sent' ? '-' : '') + inUnits(amount),
+    Amount: isMoved || isUnpaid ? inUnits(0) : (action === 'sent' ? '-' : '') + inUnits(amount),
     Currency: currency,
     Txid: tx.txid,
     Comment: tx.note?.body,
@@ -44,7 +44,7 @@ function toRows(tx: TxHistoryItem, currency: string, inUnits: (amount: number) =
     row.Creator = creatorName === 'undefined' ? '' : creatorName;
     row.Velkers = actions.map(({ velkerName, type }) => `${velkerName}:${type} - `).join('');
   }
-  if (!fees || (action !== 'sent' && !isMoved)) return [row];
+  if (!fees || action === 'received' || action === 'invalid') return [row];
   const fee: Row = {
     Date: date,
     Destination: 'Bitcoin Network Fees',

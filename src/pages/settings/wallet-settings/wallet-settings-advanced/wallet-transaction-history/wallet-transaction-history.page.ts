@@ -1,20 +1,11 @@
 import { Component, computed, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton } from '@ionic/angular';
 import { PageStack } from '../../../../../components/page-stack/page-stack.directive';
 import { wait } from '../../../../../models/wait';
 import type { TxHistoryItem } from '../../../../../models/wallet';
 import { TranslatePipe } from '../../../../../pipes/translate.pipe';
 import { saveFile } from '../../../../../platform/save-file/save-file';
 import { AppProvider } from '../../../../../providers/app/app.provider';
-import { ConfigProvider } from '../../../../../providers/config/config.provider';
 import { EventsProvider } from '../../../../../providers/events/events.provider';
 import { Logger } from '../../../../../providers/logger/logger';
 import { PlatformProvider } from '../../../../../providers/platform/platform.provider';
@@ -22,21 +13,13 @@ import { ProfileProvider } from '../../../../../providers/profile/profile.provid
 import { SaveFailureProvider } from '../../../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
+import { PAGE_FRAME } from '../../../../page-frame';
 import { toCsv } from './history-csv';
 
 /** Saves the history of a wallet as a file, and lets it be read anew from the wallet service. */
 @Component({
   selector: 'page-wallet-transaction-history',
-  imports: [
-    IonBackButton,
-    IonButton,
-    IonButtons,
-    IonContent,
-    IonHeader,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [IonButton, PAGE_FRAME, TranslatePipe],
   template: `
     <ion-header>
       <ion-toolbar>
@@ -76,7 +59,6 @@ export class WalletTransactionHistoryPage {
   readonly walletId = input.required<string>();
 
   private readonly app = inject(AppProvider);
-  private readonly config = inject(ConfigProvider);
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
@@ -133,9 +115,7 @@ export class WalletTransactionHistoryPage {
 
   protected downloadCSV(): void {
     const { coin, name } = this.wallet();
-    const { unitToSatoshi } = this.config.getCoinOpts()[coin];
-    const text = toCsv(this.history()!, coin.toUpperCase(), unitToSatoshi);
-    const file = new Blob([text], { type: 'text/csv;charset=utf-8' });
+    const file = new Blob([toCsv(this.history()!, coin)], { type: 'text/csv;charset=utf-8' });
     saveFile(file, `${this.app.info.nameCase}-${name}.csv`);
   }
 

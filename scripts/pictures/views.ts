@@ -1,0 +1,76 @@
+import { type Page, expect } from '@playwright/test';
+import { findBarriers, findFaults } from './faults';
+
+/** A screen is pictured in each. */
+interface View {
+  name: string;
+  theme: string;
+  width: number;
+  height: number;
+  /** The root's font size in pixels, where it isn't the browser's. */
+  textSize?: number;
+}
+
+const VIEWS: View[] = [
+  { name: 'dark', theme: 'theme-dark', width: 390, height: 844 },
+  { name: 'light', theme: 'theme-light', width: 390, height: 844 },
+  { name: 'narrow', theme: 'theme-dark', width: 360, height: 640 },
+  { name: 'desktop', theme: 'theme-light', width: 1280, height: 800 },
+];
+
+/** Text sizes that people set on an iPhone: the usual, the largest, and the largest for weak eyes. */
+const TEXT_SIZES: View[] = [17, 23, 33].map((textSize) => ({
+  name: `text-${textSize}`,
+  theme: 'theme-dark',
+  width: 390,
+  height: 844,
+  textSize,
+}));
+
+/** The screens that approve, ask for or show money, which people must be able to read in all sizes. */
+const MONEY =
+  /^(pay|proposal|invoice|receive)-|^(home-(wallets|keys)|wallet-(history|special|balance)|amount-long)$/;
+
+export function viewsOf(name: string): View[] {
+  return MONEY.test(name) ? [...VIEWS, ...TEXT_SIZES] : VIEWS;
+}
+
+/** @param height at which all of a page that scrolls shows */
+export async function takePictures(page: Page, screen: string, height?: number): Promise<void> {
+  expect.soft(await findBarriers(page), screen).toEqual([]);
+  for (const { name, theme, width, height: usualHeight, textSize } of viewsOf(screen)) {
+    await page.setViewportSize({ width, height: height ?? usualHeight });
+    await setTextSize(page, textSize);
+    await showTheme(page, theme);
+    await page.screenshot({ path: `pictures/${screen}-${name}.png`, animations: 'disabled' });
+    // The pictures are taken all the same; the run then names what to mend.
+    expect.soft(await findFaults(page), `${screen}, ${name}`).toEqual([]);
+  }
+}
+
+/** As `takePictures`, but leaves the page as it was. */
+export async function takePicturesBetween(page: Page, screen: string, height?: number) {
+  const viewport = page.viewportSize()!;
+  const isLight = await page.locator('.theme-light').count();
+  await takePictures(page, screen, height);
+  await page.setViewportSize(viewport);
+  await setTextSize(page);
+  await showTheme(page, isLight ? 'theme-light' : 'theme-dark');
+}
+
+/** In pixels. Without it, the browser's. */
+function setTextSize(page: Page, size?: number): Promise<void> {
+  return page.evaluate((size) => {
+    document.documentElement.style.fontSize = size ? `${size}px` : '';
+  }, size);
+}
+
+/** Changes the class in place, so that one way to a screen serves all its pictures. */
+export async function showTheme(page: Page, theme: string): Promise<void> {
+  await page.evaluate((theme) => {
+    for (const element of document.querySelectorAll('.theme-dark, .theme-light')) {
+      element.classList.remove('theme-dark', 'theme-light');
+      element.classList.add(theme);
+    }
+  }, theme);
+}

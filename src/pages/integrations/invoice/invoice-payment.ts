@@ -1,0 +1,141 @@
+import { Injectable, inject } from '@angular/core';
+import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
+import type { Wallet } from '../../../models/wallet';
+import { ConfigProvider } from '../../../providers/config/config.provider';
+import { FeeProvider } from '../../../providers/fee/fee.provider';
+import { IncomingDataProvider } from '../../../providers/incoming-data/incoming-data.provider';
+import type { Invoice } from '../../../providers/invoice/invoice';
+import { Logger } from '../../../providers/logger/logger';
+import { PayproProvider } from '../../../providers/paypro/paypro.provider';
+import { RateProvider } from '../../../providers/rate/rate.provider';
+import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+
+/** A step that failed, with the title that it is told under. */
+export class StepFailure extends Error {
+  constructor(
+    readonly title: string,
+    cause: unknown,
+  ) {
+    super(title, { cause });
+  }
+}
+
+/** How many times the rate of urgent payments a merchant may ask for. */
+const HIGHEST_RATE = 10;
+
+/** What a payment says of itself. */
+interface PaymentNotes {
+  message: string;
+  customData?: object;
+  /** Whether addresses of Bitcoin Cash are written with their scheme. */
+  bchPrefix: boolean;
+  /** Begins the line that the log has on the fee rate that a merchant asks for. */
+  feeRateText?: string;
+}
+
+/** Makes payments out of invoices of the payment service. */
+@Injectable({ providedIn: 'root' })
+export class InvoicePayment {
+  private readonly config = inject(ConfigProvider);
+  private readonly feeProvider = inject(FeeProvider);
+  private readonly incomingData = inject(IncomingDataProvider);
+  private readonly logger = inject(Logger);
+  private readonly payPro = inject(PayproProvider);
+  private readonly rates = inject(RateProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+  private readonly walletProvider = inject(WalletProvider);
+
+  isCryptoCurrencySupported({ coin }: Wallet, invoice: Invoice): boolean {
+    return !!invoice.supportedTransactionCurrencies?.[coin.toUpperCase()]?.enabled;
+  }
+
+  /** The address of the payment request. Empty if the invoice has none for this coin. */
+  getPayProUrl({ coin }: Wallet, { paymentCodes }: Invoice): string {
+    const codes = paymentCodes?.[coin.toUpperCase()];
+    return this.incomingData.getPayProUrl((coin === 'eth' ? codes?.EIP681 : codes?.BIP73) ?? '');
+  }
+
+  /**
+   * Tells the service the coin, and gets to know what to pay. Nothing if it doesn't take the coin. Fails
+   * if that isn't what the invoice says.
+   */
+  async fetchRequest(wallet: Wallet, invoice: Invoice): Promise<PayProDetails | undefined> {
+    const payProUrl = this.getPayProUrl(wallet, invoice);
+    if (!payProUrl) throw new Error(this.translate.instant('Invalid URL'));
+    const request = await this.payPro.getPayProDetails(payProUrl, wallet.coin);
+    if (!request) return undefined;
+    const total = invoice.paymentTotals[wallet.coin.toUpperCase()];
+    if (request.amount !== total || request.network !== wallet.network) {
+      throw new Error(
+        this.translate.instant('The amount has changed. Please open the invoice again.'),
+      );
+    }
+    return request;
+  }
+
+  async createTx(
+    wallet: Wallet,
+    { amount, data, payProUrl, requiredFeeRate, ...payProDetails }: PayProDetails,
+    { message, customData, bchPrefix, feeRateText = 'Using merchant fee rate: ' }: PaymentNotes,
+  ): Promise<Txp> {
+    const { coin } = wallet;
+    const toAddress =
+      coin === 'bch'
+        ? this.txFormat.toCashAddress(payProDetails.toAddress, bchPrefix)
+        : payProDetails.toAddress;
+    const fee = requiredFeeRate
+      ? { feePerKb: toFeePerKb(coin, requiredFeeRate) }
+      : { feeLevel: this.feeProvider.getCurrentFeeLevel() };
+    if (fee.feePerKb) {
+      this.logger.debug(`${feeRateText}${fee.feePerKb}`);
+      await this.refuseHighRate(wallet, fee.feePerKb);
+    }
+    const txpRequest = {
+      outputs: [{ toAddress, amount, message }],
+      message,
+      customData,
+      payProUrl,
+      excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
+      data,
+      ...fee,
+      // Fails for a wallet that must not be used yet.
+      from: await this.walletProvider.getAddress(wallet),
+    };
+    return this.walletProvider.createTx(wallet, txpRequest);
+  }
+
+  /** Refuses a fee far above that of urgent payments: it would buy nothing. */
+  private async refuseHighRate({ coin, network }: Wallet, feePerKb: number): Promise<void> {
+    const urgent = await this.feeProvider.getFeeRate(coin, network, 'urgent');
+    if (network === 'testnet' || feePerKb <= HIGHEST_RATE * urgent!) return;
+    throw new Error(
+      this.translate.instant('The merchant asks for a miner fee far above what is usual.'),
+    );
+  }
+
+  /** For the eye only. 0 while there are no rates. */
+  satToFiat(coin: CoinCode, sat: number, currency: string): number {
+    return Number(this.rates.toFiat(sat, currency, coin)?.toFixed(2)) || 0;
+  }
+}
+
+export async function step<T>(title: string, answer: Promise<T>): Promise<T> {
+  try {
+    return await answer;
+  } catch (cause) {
+    throw new StepFailure(title, cause);
+  }
+}
+
+/** From the rate for one byte. That of eth is the gas price. */
+export function toFeePerKb(coin: CoinCode, rate: number): number {
+  return coin === 'eth' ? rate : Math.ceil(rate * 1024);
+}
+
+/** What the app notes by itself. A wallet that was imported without the key for memos has none. */
+export function memoFor({ credentials }: Wallet, text: string): string {
+  return credentials.sharedEncryptingKey ? text : '';
+}

@@ -1,0 +1,32 @@
+import { inject, signal } from '@angular/core';
+import type { Wallet } from '../../models/wallet';
+import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
+
+/** Which wallet pays. `PayerLine` shows it. */
+export class PayerChoice {
+  readonly wallet = signal<Wallet | undefined>(undefined);
+  /** Those that could pay. */
+  readonly wallets = signal<Wallet[]>([]);
+  /** While the user chooses. */
+  readonly isOpen = signal(false);
+
+  private readonly sheets = inject(ActionSheetProvider);
+
+  /** @param onSelect is told the user's choice, and writes `wallet` if it holds. */
+  constructor(private readonly onSelect: (wallet: Wallet) => void) {}
+
+  open(title: string): void {
+    if (this.isOpen()) return;
+    this.isOpen.set(true);
+    const selector = this.sheets.createWalletSelector({
+      wallets: this.wallets(),
+      selectedWalletId: this.wallet()?.credentials.walletId ?? null,
+      title,
+    });
+    selector.onDidDismiss((wallet) => {
+      this.isOpen.set(false);
+      if (wallet) this.onSelect(wallet);
+    });
+    void selector.present();
+  }
+}

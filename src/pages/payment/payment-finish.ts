@@ -1,0 +1,94 @@
+import { Injectable, inject } from '@angular/core';
+import { wait } from '../../models/wait';
+import type { Wallet } from '../../models/wallet';
+import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
+import { ConfigProvider } from '../../providers/config/config.provider';
+import { EventsProvider } from '../../providers/events/events.provider';
+import { NavigationProvider } from '../../providers/navigation/navigation.provider';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { OverlayProvider } from '../../providers/overlay/overlay.provider';
+import { type PaymentEnd, Payments } from '../../providers/payments/payments.provider';
+import { ProfileProvider } from '../../providers/profile/profile.provider';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notification/tx-confirm-notification.provider';
+import { FINISH_MODAL } from '../finish/finish-modal';
+import type { WalletTabsChild } from '../wallet-tabs/wallet-tabs-child';
+
+export type MadePayment = Extract<PaymentEnd, { end: 'made' }>;
+
+/** Tells of a payment that was made, and goes on in the wallet that has paid. */
+@Injectable({ providedIn: 'root' })
+export class PaymentFinish {
+  private readonly clipboard = inject(ClipboardProvider);
+  private readonly config = inject(ConfigProvider);
+  private readonly events = inject(EventsProvider);
+  private readonly navigation = inject(NavigationProvider);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly overlays = inject(OverlayProvider);
+  private readonly payments = inject(Payments);
+  private readonly profile = inject(ProfileProvider);
+  private readonly translate = inject(TranslateProvider);
+  private readonly txConfirmNotification = inject(TxConfirmNotificationProvider);
+
+  async open(
+    page: Pick<WalletTabsChild, 'close' | 'isWithinWalletTabs'>,
+    chosen: Wallet,
+    payment: MadePayment,
+  ): Promise<void> {
+    // An earlier try may have paid from another wallet.
+    const wallet = this.profile.getWallet(payment.txp?.walletId ?? '') ?? chosen;
+    this.awaitConfirmation(wallet, payment);
+    this.onGoingProcess.clear();
+    const params = this.textsOf(wallet, payment);
+    await this.payments.noteTold(payment.purpose);
+    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
+    this.clipboard.clearClipboardIfValidData([
+      'PayPro',
+      'BitcoinUri',
+      'BitcoinCashUri',
+      'InvoiceUri',
+    ]);
+    if (page.isWithinWalletTabs()) {
+      await page.close();
+    } else {
+      await this.navigation.root.setRoot('TabsPage');
+      await wait(1000);
+    }
+    this.events.publish('OpenWallet', wallet);
+  }
+
+  /** Has the wallet service tell when the network has confirmed the payment. */
+  awaitConfirmation(wallet: Wallet, { txp }: MadePayment): void {
+    if (!txp?.txid || !this.config.get().confirmedTxsNotifications.enabled) return;
+    // Nobody asked for this one, and a failure is logged.
+    this.txConfirmNotification.subscribe(wallet, { txid: txp.txid }).catch(() => undefined);
+  }
+
+  private textsOf(
+    { canSign }: Wallet,
+    { txp, isEarlier }: MadePayment,
+  ): { finishText?: string; finishComment?: string } {
+    const again = isEarlier ? this.textsOfEarlier() : {};
+    if (txp?.status !== 'pending') return again;
+    if (canSign) return { ...again, finishText: this.translate.instant('Proposal created') };
+    return {
+      finishText: this.translate.instant('Payment Published'),
+      finishComment: this.translate.instant(
+        'You could sign the transaction later in your wallet details',
+      ),
+    };
+  }
+
+  /**
+   * What people are told whose earlier try had got through. They may be trying again, or mean
+   * another payment of the same.
+   */
+  textsOfEarlier(): { finishText: string; finishComment: string } {
+    return {
+      finishText: this.translate.instant('Already Paid'),
+      finishComment: this.translate.instant(
+        'It had got through before, so nothing was paid a second time.',
+      ),
+    };
+  }
+}

@@ -1,0 +1,71 @@
+import { inject, signal } from '@angular/core';
+import { PageStack } from '../../components/page-stack/page-stack.directive';
+import { isCancelled } from '../../models/cancelled';
+import { StatusBar } from '../../platform/status-bar/status-bar';
+import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.provider';
+import { Logger } from '../../providers/logger/logger';
+import { NavigationProvider } from '../../providers/navigation/navigation.provider';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import type { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
+import type { WalletTabsChild } from '../wallet-tabs/wallet-tabs-child';
+
+/** What each page that pays does around its payment: the control that approves it, and what failed. */
+export class PaymentScreen {
+  /** Moves the slide control out of view, as while a payment is made. */
+  readonly hideSlideButton = signal(false);
+
+  private readonly errorSheet = inject(ErrorSheetProvider);
+  private readonly logger = inject(Logger);
+  private readonly navigation = inject(NavigationProvider);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly stack = inject(PageStack);
+  private readonly statusBar = inject(StatusBar);
+  private isPaying = false;
+
+  constructor(private readonly footer: () => ApprovalFooter | undefined) {}
+
+  enter(): void {
+    void this.statusBar.styleDefault();
+    this.stack.swipeBack = false;
+  }
+
+  leave(): void {
+    void this.statusBar.styleBlackOpaque();
+    this.stack.swipeBack = true;
+  }
+
+  /**
+   * Runs one approval at a time: a second tap does nothing.
+   * @param pay gives true once the payment is made. The page is on its way out then, and takes no more.
+   */
+  async approve(pay: () => Promise<boolean>): Promise<void> {
+    if (this.isPaying) return;
+    this.isPaying = true;
+    this.isPaying = await pay();
+  }
+
+  /** Ends what was going on, and puts the slide control back to its start. */
+  end(): void {
+    this.onGoingProcess.clear();
+    this.footer()?.isConfirmed(false);
+  }
+
+  /** Tells why a payment wasn't made, unless the user has withdrawn it. Ends when they have read it. */
+  async tell(error: unknown, title?: string): Promise<void> {
+    this.end();
+    if (isCancelled(error)) {
+      this.logger.info('The payment was withdrawn:', error);
+    } else {
+      this.logger.error('Could not make the payment:', error);
+      await this.errorSheet.tell(error, title);
+    }
+    this.hideSlideButton.set(false);
+  }
+
+  /** Goes back to where a payment begins. */
+  async goBack(page: Pick<WalletTabsChild, 'isOnShopPage' | 'isWithinWalletTabs'>): Promise<void> {
+    if (page.isOnShopPage()) await this.stack.pop();
+    else if (page.isWithinWalletTabs()) await this.stack.popToRoot();
+    else await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
+  }
+}

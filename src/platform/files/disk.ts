@@ -1,0 +1,9 @@
+import { registerPlugin } from '@capacitor/core';
+
+/** The phone apps bring it along: see `shells/phones/disk-plugin.ts`. */
+export interface DiskPlugin {
+  /** Ends when the file or folder at this address has reached the disk. */
+  flush(place: { uri: string }): Promise<void>;
+}
+
+export const Disk = registerPlugin<DiskPlugin>('Disk');

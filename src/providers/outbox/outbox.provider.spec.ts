@@ -1,0 +1,144 @@
+import type { Credentials } from 'wallet-client';
+import { deriveAddress } from 'wallet-client/addresses/derive';
+import { TestDevice } from '../../testing/device';
+import { LocalServices } from '../../testing/local-services';
+import { ConfigProvider } from '../config/config.provider';
+import { KeyProvider } from '../key/key.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { TwcProvider } from '../twc/twc.provider';
+import { WalletProvider } from '../wallet/wallet.provider';
+import { Outbox } from './outbox.provider';
+
+let services: LocalServices;
+let device: TestDevice;
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+beforeEach(async () => {
+  device = await TestDevice.start();
+  startOutbox();
+});
+afterEach(() => device.stop());
+afterAll(() => services.leave());
+
+function startOutbox(on = device): void {
+  // Has something to tell.
+  on.get(WalletProvider);
+  on.get(Outbox).start();
+}
+
+async function restart(): Promise<void> {
+  await device.restart();
+  startOutbox();
+}
+
+const wallet = (on = device) => on.get(ProfileProvider).getWallets()[0];
+
+const setEmail = (email: string | null) =>
+  device.get(ConfigProvider).set({ emailNotifications: { email } });
+
+/** What the service has in the end. */
+async function expectPreferences(expected: object, on = device): Promise<void> {
+  const fetch = () => on.get(WalletProvider).fetchStatus(wallet(on), { force: true });
+  await vi.waitFor(async () => expect((await fetch()).preferences).toMatchObject(expected), 10_000);
+}
+
+const expectEmail = (email: string, on?: TestDevice) => expectPreferences({ email }, on);
+
+it('tells at the next start what the service has not heard', async () => {
+  await device.createWallet({ coin: 'btc' });
+  await expectPreferences({ unit: 'btc' });
+  setEmail('ann@example.org');
+  await restart();
+  await expectEmail('ann@example.org');
+
+  await services.fail({ path: 'savePreferences', status: 503, times: 1 });
+  setEmail(null);
+  await expect(device.get(WalletProvider).updateRemotePreferences()).rejects.toThrow('503');
+  await restart();
+  await expectEmail('');
+});
+
+it('leaves the latest at the service, however late an earlier one gets there', async () => {
+  await device.createWallet({ coin: 'btc' });
+  await expectPreferences({ unit: 'btc' });
+  const tell = (email: string | null) => {
+    setEmail(email);
+    return device.get(WalletProvider).updateRemotePreferences();
+  };
+  await services.fail({ path: 'savePreferences', delay: 500, times: 1 });
+  const request = vi.spyOn(wallet(), 'savePreferences');
+  const early = tell('ann@example.org');
+  await vi.waitFor(() => expect(request).toHaveBeenCalled());
+  await Promise.all([early, tell(null)]);
+  await expectEmail('');
+
+  // The service has heard of it, though its answer got lost.
+  await services.fail({ path: 'savePreferences', status: 502, afterWork: true, times: 1 });
+  await expect(tell('ann@example.org')).rejects.toThrow('502');
+  await tell(null);
+  await expectEmail('');
+});
+
+it('has typed words searched for funds, also if that fails at first', async () => {
+  const key = device.get(TwcProvider).getKey().create();
+  const text = key.createCredentials(null, { coin: 'btc', network: 'livenet' });
+  const credentials = { ...(JSON.parse(text) as Credentials), m: 1 };
+  // Another program has used them.
+  await services.fund('btc', deriveAddress(credentials, 'm/0/7').address, 70_000);
+  await services.mine('btc');
+
+  vi.spyOn(console, 'error').mockReturnValue();
+  await services.fail({ path: 'startScan', status: 503, times: 1 });
+  await device.createWallet({ coin: 'btc', mnemonic: key.mnemonic });
+  await vi.waitFor(() => expect(wallet().scanning).toBe(false));
+  await restart();
+  await vi.waitFor(async () => {
+    const { balance } = await device.get(WalletProvider).fetchStatus(wallet(), { force: true });
+    expect(balance.totalAmount).toBe(70_000);
+  });
+});
+
+describe('of mails about a wallet on two devices', () => {
+  const EMAIL = 'ann@example.org';
+  let other: TestDevice;
+  let words: string;
+
+  /** The other one has nothing to tell but its language. */
+  beforeEach(async () => {
+    const { keyId } = await device.createWallet({ coin: 'btc' });
+    words = device.get(KeyProvider).get(keyId).mnemonic!;
+    setEmail(EMAIL);
+    await device.get(WalletProvider).updateRemotePreferences();
+    other = await TestDevice.start();
+    startOutbox(other);
+    await other.get(ProfileProvider).importMnemonic(words);
+    await other.get(WalletProvider).updateRemotePreferences();
+  });
+  afterEach(() => other.stop());
+
+  const deleteWallet = (on: TestDevice) =>
+    on.get(ProfileProvider).deleteWalletGroup(wallet(on).keyId, [wallet(on)]);
+
+  it('has them go on until no device wants them', async () => {
+    await expectEmail(EMAIL, other);
+    await deleteWallet(other);
+    await expectEmail('');
+    await expectEmail(EMAIL);
+
+    await services.fail({ path: 'savePreferences', status: 503, times: 1 });
+    await deleteWallet(device);
+    await restart();
+    await other.get(ProfileProvider).importMnemonic(words);
+    await expectEmail('', other);
+    const left = () => device.get(ProfileProvider).getLeftWallets();
+    await vi.waitFor(() => expect(left()).toEqual([]), 10_000);
+  });
+
+  it('has them go on after the other one has recreated the wallet', async () => {
+    await services.loseWallets();
+    await other.get(WalletProvider).recreate(wallet(other));
+    await expectEmail(EMAIL);
+  });
+});

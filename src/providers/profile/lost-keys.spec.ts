@@ -1,0 +1,128 @@
+import { TestDevice, TestUser } from '../../testing/device';
+import {
+  FORMS,
+  type Made,
+  type Texts,
+  idsOf,
+  leave,
+  lock,
+  setStage,
+} from '../../testing/earlier-forms';
+import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
+import { KeyProvider } from '../key/key.provider';
+import { MemoryStorage } from '../persistence/testing';
+import { WalletProvider } from '../wallet/wallet.provider';
+import { ProfileProvider } from './profile.provider';
+
+/** Keeps or replaces the password of a key, as the test says. */
+class Owner extends TestUser {
+  keepsPassword = true;
+
+  override showConfirm(title: string): Promise<boolean> {
+    if (title.startsWith('This key already has')) return Promise.resolve(this.keepsPassword);
+    return super.showConfirm(title);
+  }
+}
+
+const stage = setStage();
+let owner: Owner;
+let made: Made[];
+/** What sheets have told. */
+let told: string[];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  told = [];
+  owner = new Owner();
+  made = await stage.make('btc', 'bch');
+});
+
+async function start(texts: Texts): Promise<TestDevice> {
+  const storage = new MemoryStorage();
+  leave(storage, texts);
+  const device = await stage.start(storage, owner);
+  const sheet = { present: vi.fn(), onDidDismiss: (done: () => void) => done() } as never;
+  vi.spyOn(device.get(ActionSheetProvider), 'createInfoSheet').mockImplementation((type) => {
+    told.push(type);
+    return sheet;
+  });
+  return device;
+}
+
+describe('wallets whose keys are missing', () => {
+  it.each<[string, (profiles: ProfileProvider) => Promise<unknown>]>([
+    ['the phrase', (profiles) => profiles.importMnemonic(made[0].key.mnemonic!)],
+    [
+      'the extended private key',
+      (profiles) => profiles.importExtendedPrivateKey(made[0].key.xPrivKey!),
+    ],
+    ['a backup file', (profiles) => profiles.importFile(JSON.stringify(made[0]))],
+    [
+      'a derivation path',
+      (profiles) => {
+        const { mnemonic } = made[0].key;
+        return profiles.importWithDerivationPath({ coin: 'btc', mnemonic, account: 0, n: 1 });
+      },
+    ],
+    [
+      'the phrase, though the service is not there',
+      async (profiles) => {
+        await stage.services.fail({ path: 'findVelkers', status: 500 });
+        return profiles.importMnemonic(made[0].key.mnemonic!);
+      },
+    ],
+  ])(
+    'say so, and are back with %s',
+    async (_case, bringBack) => {
+      const device = await start({ ...FORMS['the second form'](made), keys: [] });
+      const profiles = device.get(ProfileProvider);
+      for (const wallet of profiles.getWallets()) {
+        expect(wallet.isKeyMissing).toBe(true);
+        const wallets = device.get(WalletProvider);
+        await expect(wallets.getAddress(wallet)).rejects.toThrow('key of this wallet is missing');
+        expect(await wallets.getMainAddresses(wallet)).toEqual([]);
+      }
+
+      await bringBack(profiles);
+      expect(told).toEqual([]);
+      expect(profiles.getWallets().map(({ isKeyMissing }) => isKeyMissing)).toEqual([false, false]);
+      await device.restart();
+      expect(await stage.payFromAll(device)).toEqual(idsOf(made));
+    },
+    120_000,
+  );
+});
+
+it('opens old wallets with their phrase, though their password is forgotten', async () => {
+  const device = await start(FORMS['the first form'](lock(made, 'forgotten')));
+  const ids = device.get(KeyProvider).keys.map(({ id }) => id);
+  owner.password = 'new';
+  owner.keepsPassword = false;
+  await device.get(ProfileProvider).importMnemonic(made[0].key.mnemonic!);
+  expect(told).toEqual([]);
+  await device.restart();
+  expect(device.get(KeyProvider).keys.map(({ id }) => id)).toEqual(ids);
+  expect(await stage.payFromAll(device)).toEqual(idsOf(made));
+}, 120_000);
+
+it.each(['', 'secret'])(
+  'adds the phrase to a key that came without it, under the password "%s"',
+  async (password) => {
+    const device = await start({});
+    owner.password = password;
+    const [{ key }] = made;
+    const profiles = device.get(ProfileProvider);
+    await profiles.importExtendedPrivateKey(key.xPrivKey!);
+    const stored = () => device.get(KeyProvider).keys;
+    const [{ id }] = stored();
+    expect(stored()[0].get(password).mnemonic).toBeUndefined();
+
+    await profiles.importMnemonic(key.mnemonic!);
+    expect(told).toEqual([]);
+    await device.restart();
+    expect(stored().map((found) => found.id)).toEqual([id]);
+    expect(stored()[0].get(password).mnemonic).toBe(key.mnemonic);
+    expect(await stage.payFromAll(device)).toEqual(idsOf(made));
+  },
+  120_000,
+);

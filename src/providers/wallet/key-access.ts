@@ -1,0 +1,22 @@
+import { Injectable, inject } from '@angular/core';
+import type { Wallet } from '../../models/wallet';
+import { KeyProvider } from '../key/key.provider';
+import { ProfileProvider } from '../profile/profile.provider';
+import { TouchIdProvider } from '../touchid/touchid.provider';
+
+/** Stands before whatever needs the key of a wallet. */
+@Injectable({ providedIn: 'root' })
+export class KeyAccess {
+  private readonly keys = inject(KeyProvider);
+  private readonly profile = inject(ProfileProvider);
+  private readonly touchId = inject(TouchIdProvider);
+
+  /** Checks who is there, and gives the password of the key if it has one. */
+  async prepare(wallet: Wallet): Promise<string | undefined> {
+    await this.touchId.checkWallet(wallet);
+    const { keyId } = wallet.credentials;
+    const password = await this.keys.handleEncryptedWallet(keyId);
+    await this.profile.completeWallets(keyId, password);
+    return password;
+  }
+}

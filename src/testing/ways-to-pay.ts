@@ -1,0 +1,246 @@
+import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
+import type { CoinCode } from 'wallet-client';
+import { PageStack } from '../components/page-stack/page-stack.directive';
+import { env } from '../environments/environment';
+import type { Wallet } from '../models/wallet';
+import { ActionSheetProvider } from '../providers/action-sheet/action-sheet.provider';
+import { AppProvider, type ServicesInfo } from '../providers/app/app.provider';
+import { CoinbaseProvider } from '../providers/coinbase/coinbase.provider';
+import { ask } from '../providers/coinbase/records';
+import { NavigationProvider } from '../providers/navigation/navigation.provider';
+import { OverlayProvider } from '../providers/overlay/overlay.provider';
+import { ProfileProvider } from '../providers/profile/profile.provider';
+import {
+  type ApiContext,
+  QuenroAccountProvider,
+} from '../providers/quenro-account/quenro-account.provider';
+import { QuenroCardProvider } from '../providers/quenro-card/quenro-card.provider';
+import { RateProvider } from '../providers/rate/rate.provider';
+import { ShapeshiftProvider } from '../providers/shapeshift/shapeshift.provider';
+import { WalletProvider } from '../providers/wallet/wallet.provider';
+import { TestDevice, TestUser } from './device';
+import { LocalServices } from './local-services';
+import { SellCoinbasePage } from '../pages/integrations/coinbase/sell-coinbase/sell-coinbase.page';
+import { ConfirmCardPurchasePage } from '../pages/integrations/gift-cards/confirm-card-purchase/confirm-card-purchase.page';
+import { ConfirmInvoicePage } from '../pages/integrations/invoice/confirm-invoice/confirm-invoice.page';
+import { QuenroCardTopUpPage } from '../pages/integrations/quenro-card/quenro-card-top-up/quenro-card-top-up.page';
+import { ShapeshiftConfirmPage } from '../pages/integrations/shapeshift/shapeshift-confirm/shapeshift-confirm.page';
+import { ConfirmPage } from '../pages/send/confirm/confirm.page';
+
+/** A device whose user pays in every way that there is, at the real local services. */
+export const stage = {
+  services: undefined as unknown as LocalServices,
+  device: undefined as unknown as TestDevice,
+  payerId: '',
+  /** The finish screen says that the payment was made. */
+  isToldOf: false,
+  /** Or the user was told why not. */
+  isRefused: false,
+};
+
+class Payer extends TestUser {
+  override showConfirm(): Promise<boolean> {
+    return Promise.resolve(true);
+  }
+
+  override showAlert(title: string | null, text = ''): Promise<void> {
+    stage.isRefused = true;
+    return super.showAlert(text || title);
+  }
+}
+
+/** Prepares the whole file that calls it. */
+export function setStage(): void {
+  beforeAll(async () => {
+    stage.services = await LocalServices.start();
+    // The exchange is asked every eight seconds.
+    const { setTimeout } = globalThis;
+    vi.stubGlobal('setTimeout', (work: () => void, time = 0, ...values: []) =>
+      setTimeout(work, time < 1000 ? time : time / 50, ...values),
+    );
+  });
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    stage.isToldOf = stage.isRefused = false;
+    stage.device = await TestDevice.start(new Payer());
+    await prepareDevice();
+  });
+  afterEach(async () => {
+    await stage.services.fail();
+    stage.device.stop();
+  });
+  afterAll(() => stage.services.leave());
+}
+
+/** Also after each restart. */
+export async function prepareDevice(): Promise<void> {
+  const sheets = stage.device.get(ActionSheetProvider);
+  const sheet = { present: vi.fn(), onDidDismiss: (done: () => void) => done() } as never;
+  vi.spyOn(sheets, 'createInfoSheet').mockImplementation((type) => {
+    stage.isRefused ||= !type.startsWith('miner-fee');
+    return sheet;
+  });
+  vi.spyOn(sheets, 'createWalletSelector').mockReturnValue(sheet);
+  vi.spyOn(stage.device.get(OverlayProvider), 'openModal').mockImplementation(() => {
+    stage.isToldOf = true;
+    return { opened: Promise.resolve(), closed: Promise.resolve({}) } as never;
+  });
+  stage.device.get(NavigationProvider).root = { setRoot: () => Promise.resolve() } as never;
+  stage.device.get(AppProvider).servicesInfo = env.services;
+  await stage.device.get(RateProvider).whenRatesAvailable('btc');
+}
+
+async function fund(coin: CoinCode, amount: number | string, count = 1): Promise<Wallet> {
+  const wallet = await stage.device.createWallet({ coin });
+  for (let i = 0; i < count; i++) {
+    await stage.services.fund(
+      coin,
+      await stage.device.get(WalletProvider).getAddress(wallet, true),
+      amount,
+    );
+  }
+  await stage.services.mine(coin);
+  await stage.device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  return wallet;
+}
+
+export function payer(): Wallet {
+  return stage.device.get(ProfileProvider).getWallet(stage.payerId)!;
+}
+
+function create<Page>(type: Type<Page>, params: object): Page {
+  stage.isRefused = false;
+  const environmentInjector = stage.device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  const go = () => Promise.resolve();
+  const stack = { pop: go, popToRoot: go, push: go, isAbove: () => Promise.resolve(false) };
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: stack }],
+    parent: environmentInjector,
+  });
+  const page = createComponent(type, { environmentInjector, elementInjector });
+  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
+  return page.instance;
+}
+
+/** The page can be approved, or has told by itself how the payment ended. */
+async function ready(canApprove: () => unknown): Promise<void> {
+  await vi.waitFor(() => expect(stage.isToldOf || stage.isRefused || canApprove()).toBeTruthy());
+}
+
+/** Opens a page for one thing to pay, once more at each call. Gives how it is approved. */
+export type Order = () => Promise<() => Promise<unknown>>;
+
+/** Each gets ready on a new stage.device, and begins a new order at each call. */
+export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
+  address: async () => {
+    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    const payee = await stage.device.createWallet({ coin: 'btc' });
+    return async () => {
+      const toAddress = await stage.device.get(WalletProvider).getAddress(payee, true);
+      return async () => {
+        const page = create(ConfirmPage, { coin: 'btc', toAddress, amount: 100_000 });
+        page.ionViewWillEnter();
+        page.onWalletSelect(payer());
+        await ready(() => page.canApprove());
+        return () => page.approve();
+      };
+    };
+  },
+  invoice: async () => {
+    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    return async () => {
+      const url = await stage.services.createInvoice(50);
+      return async () => {
+        const invoiceData = await stage.services.readInvoice(url);
+        const page = create(ConfirmInvoicePage, { invoiceData, invoiceId: invoiceData.id });
+        page.ngOnInit();
+        page.ionViewWillEnter();
+        await ready(() => page.totalAmountStr());
+        return () => page.buyConfirm();
+      };
+    };
+  },
+  'gift card': async () => {
+    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    const params = { cardName: 'Tavrello', amount: 25, currency: 'USD' };
+    return () =>
+      Promise.resolve(async () => {
+        const page = create(ConfirmCardPurchasePage, params);
+        page.ngOnInit();
+        page.onWalletSelect(payer());
+        await ready(() => page.details());
+        return () => page.buyConfirm();
+      });
+  },
+  'top-up': async () => {
+    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    const params = { id: await linkCard(), amount: 25, currency: 'USD', useSendMax: false };
+    return () =>
+      Promise.resolve(async () => {
+        const page = create(QuenroCardTopUpPage, params);
+        page.ionViewWillEnter();
+        await vi.waitFor(() => expect(page['card']()).toBeDefined());
+        page.onWalletSelect(payer());
+        await ready(() => page.details());
+        return () => page.topUpConfirm();
+      });
+  },
+  swap: async () => {
+    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    const toWalletId = (await stage.device.createWallet({ coin: 'bch' })).id;
+    const info = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
+    await logInToSwaps(info);
+    const params = { id: stage.payerId, toWalletId, amount: 0.002, useSendMax: false };
+    return () =>
+      Promise.resolve(async () => {
+        stage.device.get(AppProvider).servicesInfo = info;
+        stage.device.get(ShapeshiftProvider).setCredentials();
+        const page = create(ShapeshiftConfirmPage, params);
+        await page.ionViewDidEnter();
+        await ready(() => page.prepared());
+        return () => page.confirmTx();
+      });
+  },
+  sale: async () => {
+    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    const coinbase = stage.device.get(CoinbaseProvider);
+    coinbase.setCredentials();
+    const { code, state } = await stage.services.logIn(coinbase.getOauthCodeUrl());
+    await ask((cb) => coinbase.getToken(code, state, cb));
+    return () =>
+      Promise.resolve(async () => {
+        stage.device.get(CoinbaseProvider).setCredentials();
+        const page = create(SellCoinbasePage, { amount: 50, currency: 'USD', coin: 'btc' });
+        page.ionViewWillEnter();
+        await ready(() => page.isQuoted());
+        return () => page.sellConfirm();
+      });
+  },
+};
+
+async function linkCard(): Promise<string> {
+  const email = `${Math.random()}@example.com`;
+  const { link } = await stage.services.inviteToAccount({ email });
+  const secret = new URL(link).searchParams.get('secret')!;
+  const context = await new Promise<ApiContext>((resolve) =>
+    stage.device
+      .get(QuenroAccountProvider)
+      .pair({ secret, email }, '', (_error, _paired, context) => resolve(context!)),
+  );
+  return new Promise((resolve) =>
+    stage.device.get(QuenroCardProvider).sync(context, (_error, cards) => resolve(cards![0].id)),
+  );
+}
+
+async function logInToSwaps(info: ServicesInfo): Promise<void> {
+  stage.device.get(AppProvider).servicesInfo = info;
+  const swaps = stage.device.get(ShapeshiftProvider);
+  swaps.setCredentials();
+  const response = await fetch(swaps.getOauthCodeUrl(), {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ email: 'ann@example.com', username: 'Ann', verified: true }),
+  });
+  const [, code] = /value="(\w+)"/.exec(await response.text())!;
+  await new Promise((resolve) => swaps.getToken(code, resolve));
+}
