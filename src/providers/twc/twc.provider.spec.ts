@@ -29,6 +29,11 @@ describe('TwcErrorProvider', () => {
     [named('twc.ErrorINSUFFICIENT_FUNDS', 'of the library'), '', 'Insufficient funds'],
     [new Error('WRONG_PASSWORD'), undefined, 'Wrong password'],
     [new Error('PASSWORD_CANCELLED'), undefined, 'PASSWORD_CANCELLED'],
+    [
+      new Error('failed to bind wallets', { cause: new Error('disk full') }),
+      undefined,
+      'The wallets could not be stored. Make sure that this device has free space, then try again.',
+    ],
     [new TypeError('of a program'), undefined, 'of a program'],
     [new Error('toString'), undefined, 'toString'],
     [named('twc.ErrorERROR', 'from the service'), undefined, 'from the service'],
