@@ -6,8 +6,8 @@ import { HttpError } from '../../platform/http/http';
 import { Logger } from '../logger/logger';
 import { TranslateProvider } from '../translate/translate.provider';
 
-/** Codes of the wallet client, and of the app alone. */
-type Code = Exclude<ErrorCode, 'ERROR'> | 'failed to bind wallets';
+/** Codes of the wallet client, of the app and of the browser. */
+type Code = Exclude<ErrorCode, 'ERROR'> | 'failed to bind wallets' | 'QuotaExceededError';
 
 const TEXTS: Record<Code, string> = translatable({
   UNCONFIRMED_INPUTS_NOT_ACCEPTED: 'This invoice does not accept unconfirmed inputs.',
@@ -67,6 +67,7 @@ const TEXTS: Record<Code, string> = translatable({
   EXCEEDED_DAILY_LIMIT: 'Exceeded daily limit of $500 per user',
   'failed to bind wallets':
     'The wallets could not be stored. Make sure that this device has free space, then try again.',
+  QuotaExceededError: 'This device has no free space left. Free some, then try again.',
 });
 
 /** Any field may be missing: what is thrown need not be an error. */

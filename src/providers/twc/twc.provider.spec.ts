@@ -35,6 +35,11 @@ describe('TwcErrorProvider', () => {
       'The wallets could not be stored. Make sure that this device has free space, then try again.',
     ],
     [new TypeError('of a program'), undefined, 'of a program'],
+    [
+      new DOMException('Encountered full disk', 'QuotaExceededError'),
+      'Could not save',
+      'Could not save: This device has no free space left. Free some, then try again.',
+    ],
     [new Error('toString'), undefined, 'toString'],
     [named('twc.ErrorERROR', 'from the service'), undefined, 'from the service'],
     [named('twc.ErrorERROR', undefined, 'its detail'), undefined, 'its detail'],

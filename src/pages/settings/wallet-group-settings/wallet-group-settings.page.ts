@@ -195,8 +195,7 @@ export class WalletGroupSettingsPage {
   }
 
   private showErrorInfoSheet(error: unknown, title: string): void {
-    const { message: msg = String(error) } = Object(error) as Partial<Error>;
-    this.logger.warn('Could not encrypt/decrypt group wallets:', msg);
-    void this.errorSheet.tell(msg, title);
+    this.logger.warn('Could not encrypt/decrypt group wallets:', error);
+    void this.errorSheet.tell(error, title);
   }
 }
