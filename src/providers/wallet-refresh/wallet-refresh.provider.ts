@@ -116,8 +116,9 @@ export class WalletRefresh {
 
   private answer(topic: keyof Topics, request: RefreshOptions = {}): void {
     this.logger.debug(`RECV ${topic} @home`, request);
-    if (this.isHeldBack(request.walletId, true)) return;
-    void this.fetchWalletStatus({ ...request, alsoUpdateHistory: true });
+    const { walletId, alsoUpdateHistory = true } = request;
+    if (this.isHeldBack(walletId, alsoUpdateHistory)) return;
+    void this.fetchWalletStatus({ ...request, alsoUpdateHistory });
   }
 
   private twsEventHandler(walletId: string, type: string, notification: Notification): void {
