@@ -122,7 +122,9 @@ class Device {
       cachedStatus!.balance!.byAddress.map(({ address }) => address),
     );
     const amounts = addresses.map((address) => coinsOf(services, address));
-    return (await Promise.all(amounts)).reduce((sum, amount) => sum + amount, 0);
+    // Sums of fractions differ in the last digits.
+    const sum = (await Promise.all(amounts)).reduce((sum, amount) => sum + amount, 0);
+    return Number(sum.toFixed(8));
   }
 }
 
