@@ -200,12 +200,13 @@ test('a missing picture leaves its place blank', async ({ errors, page }) => {
   await page.getByRole('button', { name: 'Books' }).click();
   const picture = page.locator('page-nvxbazaar ion-item img').first();
   await expect(picture).toBeHidden();
-  await expect.poll(() => errors.splice(0).join()).toContain('ERR_FAILED');
+  await expect.poll(() => errors.join()).toContain('ERR_FAILED');
 
   await page.unroute(pictures);
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByRole('button', { name: 'Books' }).click();
   await expect(picture).toBeVisible();
+  expect(errors.splice(0).filter((error) => !error.includes('ERR_FAILED'))).toEqual([]);
 });
 
 test('a shop is found by its name, and sells', async ({ context, page }) => {
