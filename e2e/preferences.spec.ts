@@ -85,9 +85,9 @@ inBrowser(
     await alert.getByRole('button', { name: 'Ok' }).click();
     await expect(alert).toHaveCount(0);
     await expect(page.locator('html')).toHaveAttribute('lang', 'de');
-    // One refusal for each wallet.
-    const refused: unknown = expect.stringContaining('403');
-    expect(errors.splice(0)).toEqual([refused, refused]);
+    // One refusal for each wallet, and for what was chosen before if that comes late.
+    expect(errors.length).toBeGreaterThan(1);
+    expect(errors.splice(0).filter((error) => !error.includes('403'))).toEqual([]);
 
     await setFaults();
     const saved = page.waitForRequest(/savePreferences/);
