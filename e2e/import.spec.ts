@@ -81,6 +81,7 @@ test('a phrase with a passphrase finds nothing without it', async ({ browser, pa
   await passphrase.fill('TREZOR');
   await importIt.click();
   await goWithoutPassword(page);
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   await expect(page.locator('page-home')).toContainText('Hidden');
 });
 
@@ -107,6 +108,7 @@ test('a wallet that the service does not know is made anew from its phrase, with
   await answer(page, FOUND_NOTHING, 'Continue Anyway');
   await page.getByText('Bitcoin (BTC)').click();
   await goWithoutPassword(page);
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   await expect(page.locator('page-home ion-item').filter({ hasText: 'BTC Wallet' })).toContainText(
     '0.25BTC',
     { timeout: 40_000 },
@@ -151,6 +153,7 @@ test('a derivation path leads to the one wallet that stands there', async ({
   await answer(page, 'Invalid derivation path for selected coin', 'Ok');
   await path.fill("m/44'/145'/2'");
   await importIt.click();
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   await expect(page.locator('page-home')).toContainText('Third');
 
   // A phrase that was typed counts as backed up.
@@ -205,6 +208,7 @@ test('a backup file brings its wallet back', async ({ browser, errors, page, ser
   await choose(backup);
   await importIt.click();
   await goWithoutPassword(page);
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   const wallet = page.locator('page-home ion-item').filter({ hasText: 'Größe' });
   await expect(wallet).toContainText('0.25');
 });
@@ -220,6 +224,7 @@ onPhone('the text of a backup is pasted on a phone', async ({ browser, page, pho
   await page.getByLabel('Password').fill('secret');
   await page.getByRole('button', { name: 'Import' }).click();
   await goWithoutPassword(page);
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   await expect(page.locator('page-home')).toContainText('Savings');
 });
 
