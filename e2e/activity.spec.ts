@@ -57,8 +57,7 @@ test('a payment that comes before the app hears of news is not missed', async ({
   const { address } = await open(page);
   const total = page.locator('page-wallet-details .total');
   await expect(total).toHaveText('0.00 BTC');
-  await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
-  await control(services, '/mine', CHAIN);
+  await control(services, '/mine', { ...CHAIN, payments: [{ address, amount: '25000000' }] });
   await expect(total).toHaveText('0.25 BTC', { timeout: 30_000 });
 });
 
@@ -67,10 +66,8 @@ test('a long history comes by page and by month, and is searched as a whole', as
   services,
 }) => {
   const { walletId, address } = await open(page);
-  for (let amount = 1; amount <= 25; amount++) {
-    await control(services, '/faucet', { ...CHAIN, address, amount: `${amount}00000` });
-  }
-  await control(services, '/mine', CHAIN);
+  const payments = Array.from({ length: 25 }, (_, i) => ({ address, amount: `${i + 1}00000` }));
+  await control(services, '/mine', { ...CHAIN, payments });
   const activity = page.locator('page-wallet-details');
   await activity.locator('.total').click();
   const rows = activity.locator('history-row');
@@ -117,8 +114,7 @@ test('trouble of the service is told beside the last balance, and ends with a ta
 }) => {
   const { walletId, address } = await open(page);
   const activity = page.locator('page-wallet-details');
-  await control(services, '/faucet', { ...CHAIN, address, amount: '25000000' });
-  await control(services, '/mine', CHAIN);
+  await control(services, '/mine', { ...CHAIN, payments: [{ address, amount: '25000000' }] });
   await activity.locator('.total').click();
   await expect(activity.locator('.total')).toHaveText('0.25 BTC');
 

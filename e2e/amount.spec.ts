@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import type { ReceivePage } from '../src/pages/receive/receive.page';
+import { typeAmount } from './app';
 import { picture } from './picture';
 import { readQr } from './read-qr';
 import { test } from './test';
@@ -45,9 +46,7 @@ test('Enter, pressed twice, leaves the tab alone that led to the amount', async 
   await amount.waitFor();
   await page.getByRole('tab', { name: 'Receive' }).click();
   await page.getByRole('tab', { name: 'Send' }).click();
-  // The page takes keys once it has come in.
-  await expect(page.locator('page-receive')).toBeHidden();
-  await page.keyboard.type('312,50');
+  await typeAmount(page, '312,50');
   await expect(amount).toHaveText(/312\.50\s+USD/);
   await picture(page, 'amount-fiat');
   await page.keyboard.press('Enter');

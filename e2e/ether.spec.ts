@@ -23,6 +23,8 @@ async function pay(page: Page, toAddress: string, amount: string): Promise<void>
   await expect(page.getByText('Payment Sent')).toBeVisible();
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-confirm')).toHaveCount(0);
+  // The wallet opens anew.
+  await page.locator('page-wallet-details').waitFor();
 }
 
 /** By another program that holds the phrase of the wallet. */

@@ -1,5 +1,5 @@
 import { type Page, expect } from '@playwright/test';
-import { offer } from './app';
+import { offer, typeAmount } from './app';
 import { shortenPauses } from './pauses';
 import { PROFILE, test as onPhone } from './phone';
 import { picture } from './picture';
@@ -51,8 +51,7 @@ async function expectActivity(
 
 async function typeDollars(page: Page, action: 'Buy' | 'Sell', dollars: string): Promise<void> {
   await page.getByRole('button', { name: action }).click();
-  await expect(page.locator('page-amount')).toBeVisible();
-  await page.keyboard.type(dollars);
+  await typeAmount(page, dollars);
   await page.keyboard.press('Enter');
 }
 

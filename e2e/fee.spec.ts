@@ -1,4 +1,5 @@
 import { expect } from '@playwright/test';
+import { typeAmount } from './app';
 import { slideToAccept } from './finger';
 import { test } from './phone';
 import { picture } from './picture';
@@ -16,7 +17,7 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   const amount = page.locator('page-amount');
   await amount.getByRole('button', { name: 'BTC USD' }).click();
   await page.getByRole('button', { name: 'Crypto' }).click();
-  await page.keyboard.type('0.01');
+  await typeAmount(page, '0.01');
   await amount.getByRole('button', { name: 'Send', exact: true }).click();
 
   const confirm = page.locator('page-confirm');

@@ -3,7 +3,7 @@ import type { PrintableCardComponent } from '../src/pages/integrations/gift-card
 import type { HomeGiftCards } from '../src/pages/integrations/gift-cards/home-gift-cards/home-gift-cards';
 import type { PurchasedCardsPage } from '../src/pages/integrations/gift-cards/purchased-cards/purchased-cards.page';
 import type { GiftCard } from '../src/providers/gift-card/gift-card';
-import { offer } from './app';
+import { offer, typeAmount } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
 import { picture } from './picture';
@@ -41,8 +41,7 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   await enterAmount.waitFor();
   await picture(page, 'gift-cards-buy-range');
   await enterAmount.click();
-  await page.locator('page-amount:not(.ion-page-invisible)').waitFor();
-  await page.keyboard.type('40');
+  await typeAmount(page, '40');
   await page.keyboard.press('Enter');
   const payer = page.locator('wallet-selector').getByText('Savings');
   await payer.click({ trial: true }); // Waits until it has slid in.
@@ -88,7 +87,7 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
   await page.getByRole('button', { name: 'Enter Amount' }).click();
   await expect(page.locator('info-sheet')).toHaveCount(0);
   await expect(page.locator('page-amount')).toContainText('USD');
-  await page.keyboard.type('50');
+  await typeAmount(page, '50');
   await page.keyboard.press('Enter');
   await expect(page.locator('info-sheet.open')).toContainText('activation fee of 1.5 USD');
   await phone.pressBack();

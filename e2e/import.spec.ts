@@ -273,9 +273,7 @@ async function payElsewhere(
   const text = Key.fromMnemonic(mnemonic, { passphrase }).createCredentials(null, wallet);
   const credentials = { ...(JSON.parse(text) as Credentials), m: 1 };
   const { address } = deriveAddress(credentials, 'm/0/5');
-  for (const path of ['/faucet', '/mine']) {
-    await control(services, path, { ...wallet, address, amount: '25000000' });
-  }
+  await control(services, '/mine', { ...wallet, payments: [{ address, amount: '25000000' }] });
 }
 
 /** Makes a wallet on another device, with 0.25 coins, and gives its recovery phrase. */

@@ -121,8 +121,9 @@ test('a link is paid in its own coin, whichever wallet is open', async ({
     await skipBackup(page, keyId);
     await fund(page, services, walletId, '25000000');
     await openWallet(page, walletId, 1);
-    const total = page.locator('page-wallet-details .total');
-    await expect(total).toHaveText(coin === 'nvx' ? '2.50 NVX' : '0.25 BTC');
+    const details = page.locator('page-wallet-details');
+    await expect(details).toContainText(name);
+    await expect(details.locator('.total')).toHaveText(coin === 'nvx' ? '2.50 NVX' : '0.25 BTC');
   }
   await phone.openUrl(`bitcoin:${BTC}`);
   const amount = page.locator('page-amount');
@@ -171,6 +172,8 @@ test('a shop is paid by its link', async ({ page, phone, services }) => {
   await picture(page, 'pay-request');
   const pay = page.getByRole('button', { name: 'Slide to pay' });
   await expect(pay).toBeEnabled();
+  // Once the page has come in, its title gets the focus.
+  await expect(page.getByRole('heading', { name: 'Confirm' })).toBeFocused();
   await pay.press('Enter');
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();

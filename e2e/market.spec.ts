@@ -114,7 +114,10 @@ test('keeps the favourite coins, and tells once how to mark them', async ({ page
   await expect(page.locator('page-instructions')).toHaveCount(0);
 });
 
-test('asks for new prices every 15 seconds, but only while it is shown', async ({ page }) => {
+test('asks for new prices every 15 seconds, but only while it is shown', async ({
+  errors,
+  page,
+}) => {
   let requests = 0;
   page.on('request', (request) => {
     if (request.url().endsWith('/GetTopCoins')) requests++;
@@ -135,6 +138,8 @@ test('asks for new prices every 15 seconds, but only while it is shown', async (
   await expect.poll(() => requests).toBe(4);
   await page.clock.runFor(15_000);
   await expect.poll(() => requests).toBe(5);
+  // The clock may outrun other requests.
+  expect(errors.splice(0).filter((error) => !error.includes('got no answer'))).toEqual([]);
 });
 
 test('tells that the trading service is away, and goes on when it is back', async ({

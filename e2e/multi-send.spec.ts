@@ -1,4 +1,5 @@
 import { expect } from '@playwright/test';
+import { typeAmount } from './app';
 import { picture } from './picture';
 import { test } from './test';
 import { createWallet, fund, openWallet, openWalletTab, skipBackup } from './wallets';
@@ -38,8 +39,7 @@ test('several recipients are paid at once, each with an amount of its own', asyn
   await expect(proceed).toBeDisabled();
   await picture(page, 'multi-send-recipients');
   await cards.last().locator('ion-item').click();
-  await page.locator('page-amount pin-pad').waitFor();
-  await page.keyboard.type('0.0025');
+  await typeAmount(page, '0.0025');
   await page.keyboard.press('Enter');
   await expect(cards.last()).toContainText('Amount: 0.0025 BTC');
 
@@ -51,8 +51,7 @@ test('several recipients are paid at once, each with an amount of its own', asyn
 
   await list.getByRole('button', { name: 'Transfer to' }).click();
   await page.locator('page-transfer-to-modal ion-item').click();
-  await page.locator('page-amount pin-pad').waitFor();
-  await page.keyboard.type('0.01');
+  await typeAmount(page, '0.01');
   await page.keyboard.press('Enter');
   await expect(cards.last()).toContainText(/Recipient 3.*Holidays.*0\.01 BTC/s);
   await cards.first().getByRole('button', { name: 'Remove' }).click();

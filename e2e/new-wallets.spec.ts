@@ -122,7 +122,7 @@ async function join(page: Page, name: string, invitation: string): Promise<void>
   await page.getByLabel('Your name').focus();
   await expect(page.getByText('Bad wallet invitation')).toBeVisible();
   await page.getByLabel('Wallet invitation').fill(invitation);
-  await page.getByRole('button', { name: 'Join' }).click();
+  await page.getByRole('button', { name: 'Join', exact: true }).click();
   await goWithoutPassword(page);
 }
 

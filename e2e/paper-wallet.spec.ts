@@ -148,8 +148,7 @@ async function coinsOn(services: Record<string, string>, key: PaperKey): Promise
   return ((await response.json()) as { utxos: unknown[] }).utxos;
 }
 
-async function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {
-  const payment = { coin: 'btc', network: 'livenet', address: addressOf(key), amount };
-  await control(services, '/faucet', payment);
-  await control(services, '/mine', payment);
+function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {
+  const payments = [{ address: addressOf(key), amount }];
+  return control(services, '/mine', { coin: 'btc', network: 'livenet', payments });
 }

@@ -1,4 +1,5 @@
 import { expect } from '@playwright/test';
+import { typeAmount } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, test } from './phone';
 import { picture } from './picture';
@@ -50,12 +51,10 @@ test('who typed more than there is changes the amount, or sends all', async ({
 }) => {
   const id = await openFunded(page, services, 'Savings');
   await pushPage(page, 'AmountPage', { id, toAddress, coin: 'btc' });
-  const amount = page.locator('page-amount');
   const confirm = page.locator('page-confirm');
   const sheet = page.getByRole('dialog', { name: 'Not enough funds' });
   for (const answer of ['Change Amount', 'Send Max']) {
-    await expect(amount).toBeVisible();
-    await page.keyboard.type('90000'); // USD
+    await typeAmount(page, '90000'); // USD
     await page.keyboard.press('Enter');
     await sheet.waitFor();
     await picture(page, 'pay-too-much');

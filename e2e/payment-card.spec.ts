@@ -1,5 +1,5 @@
 import { type Page, expect } from '@playwright/test';
-import { inviteCardHolder, offer } from './app';
+import { inviteCardHolder, offer, typeAmount } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
 import { picture } from './picture';
@@ -51,8 +51,7 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await expect(page.locator('page-quenro-card-intro')).toHaveCount(0);
 
   await card.getByRole('button', { name: 'Add funds' }).click();
-  await page.locator('page-amount:not(.ion-page-invisible)').waitFor();
-  await page.keyboard.type('25');
+  await typeAmount(page, '25');
   await page.keyboard.press('Enter');
   const payer = page.locator('wallet-selector').getByText('Savings');
   await payer.click({ trial: true }); // Waits until it has slid in.

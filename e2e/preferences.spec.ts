@@ -197,8 +197,10 @@ inBrowser(
     await page.getByRole('tab', { name: 'Chat' }).click();
     const expectFilled = async (chat: Locator) => {
       await expect(chat.frameLocator('iframe').getByRole('heading')).toHaveText('Support chat');
-      const room = await chat.locator('ion-content').boundingBox();
-      await expect.poll(() => chat.locator('iframe').boundingBox()).toEqual(room);
+      await expect(async () => {
+        const room = await chat.locator('ion-content').boundingBox();
+        expect(await chat.locator('iframe').boundingBox()).toEqual(room);
+      }).toPass();
     };
     const chat = page.locator('page-live-chat');
     await chat.waitFor();

@@ -14,10 +14,8 @@ const CHAIN = { coin: 'btc', network: 'livenet' };
 async function fund(services: Record<string, string>, coins: number, ...pages: Page[]) {
   const activity = pages[0].locator('page-wallet-details');
   const address = await activity.locator('.address short-address').innerText();
-  for (let i = 0; i < coins; i++) {
-    await control(services, '/faucet', { ...CHAIN, address, amount: '1000000' });
-  }
-  await control(services, '/mine', CHAIN);
+  const payments = Array.from({ length: coins }, () => ({ address, amount: '1000000' }));
+  await control(services, '/mine', { ...CHAIN, payments });
   for (const page of pages) {
     const total = page.locator('page-wallet-details .total');
     await total.click();

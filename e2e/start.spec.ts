@@ -78,8 +78,25 @@ test('says so when a file of the app is missing', async ({ page, phone, errors }
   await page.route('**/appConfig.json', (route) => route.fulfill({ status: 404 }));
   await page.goto('/');
   const alert = page.getByRole('alertdialog', { name: 'Could not initialize the app' });
-  await expect(alert).toContainText("Error: assets/appConfig.json can't be read: 404");
+  await expect(alert).toContainText('Do not delete the app');
+  await expect(alert).not.toContainText('appConfig');
   // It would hide the message.
   await expect.poll(() => phone.calls).toContain('SplashScreen.hide');
-  errors.splice(0);
+  expect(errors.splice(0).join()).toContain("appConfig.json can't be read: 404");
+});
+
+test.describe('on a device that speaks German', () => {
+  test.use({ locale: 'de-DE' });
+
+  test('says what to do when the browser gives no storage', async ({ page, errors }) => {
+    await page.addInitScript(() => {
+      IDBFactory.prototype.open = () => {
+        throw new DOMException('Internal error opening backing store', 'UnknownError');
+      };
+    });
+    await page.goto('/');
+    const alert = page.getByRole('alertdialog', { name: 'Die App konnte nicht gestartet werden' });
+    await expect(alert).toContainText('Speicher');
+    expect(errors.splice(0).join()).toContain('Could not initialize the app');
+  });
 });

@@ -74,7 +74,7 @@ test('keeps wallets sealed, and through a crash of the browser', async ({
   ];
   for (const key of others) await set(page, key, '[1]');
   expect(await dump(page)).toContain('sealed:');
-  expect(await dump(page)).not.toContain(SECRET);
+  await expect.poll(() => dump(page)).not.toContain(SECRET);
 
   const browser = await context.newCDPSession(page);
   await Promise.all([context.waitForEvent('close'), browser.send('Browser.crash').catch(() => 0)]);

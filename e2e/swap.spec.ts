@@ -1,5 +1,5 @@
 import { type Page, expect } from '@playwright/test';
-import { offer, playDevice } from './app';
+import { offer, playDevice, typeAmount } from './app';
 import { slideToAccept } from './finger';
 import { picture } from './picture';
 import { control, holdAnswer, test } from './test';
@@ -67,8 +67,7 @@ async function enterAmount(page: Page, amount: string): Promise<void> {
   await expect(page.locator('page-shapeshift-shift')).toContainText(/Rate\s+\d+\.\d+ BCH per BTC/);
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: 'Continue' }).click();
-  await expect(page.locator('page-amount')).toBeVisible();
-  await page.keyboard.type(amount);
+  await typeAmount(page, amount);
   await passTenSeconds(page);
   await page.keyboard.press('Enter');
 }
@@ -172,7 +171,7 @@ test('who can not swap is told why, and goes back to the amount', async ({
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.locator('page-amount')).toBeVisible();
   await market;
-  await page.keyboard.type('0.01');
+  await typeAmount(page, '0.01');
   await expect(page.locator('page-amount')).toContainText('0.01');
   await expect(alert).toHaveCount(0);
   await page.getByRole('button', { name: 'back' }).last().click();
@@ -192,7 +191,7 @@ test('who can not swap is told why, and goes back to the amount', async ({
     status: 500,
     body: { error: { message: 'Closed for repairs' } },
   });
-  await page.keyboard.type('0.01');
+  await typeAmount(page, '0.01');
   await passTenSeconds(page);
   await page.keyboard.press('Enter');
   await expect(alert).toContainText('Closed for repairs');
@@ -200,7 +199,7 @@ test('who can not swap is told why, and goes back to the amount', async ({
   await expect(confirm).toHaveCount(0);
 
   await fail();
-  await page.keyboard.type('0.01');
+  await typeAmount(page, '0.01');
   await passTenSeconds(page);
   await page.keyboard.press('Enter');
   const button = page.getByRole('button', { name: 'Click to confirm' });

@@ -1,4 +1,4 @@
-import { expect } from '@playwright/test';
+import { type Route, expect } from '@playwright/test';
 import { openWallet } from './app';
 import { picture } from './picture';
 import { test } from './test';
@@ -40,7 +40,8 @@ test('pages that the network does not bring say so, and come once it is back', a
 }) => {
   await page.goto('/?ionic:animated=false');
   await expect(page.locator('page-topcoins')).toBeVisible();
-  await page.route('**/*.js', (route) => route.abort());
+  let answer = (route: Route) => route.abort();
+  await page.route('**/*.js', (route) => answer(route));
   const late = page.locator('page-late').filter({ visible: true });
   await page.getByRole('tab', { name: 'Shop' }).click();
   await expect(late.getByText('No connection')).toBeVisible();
@@ -51,8 +52,12 @@ test('pages that the network does not bring say so, and come once it is back', a
   await page.getByRole('tab', { name: 'News' }).click();
   await expect(late.getByText('No connection')).toBeVisible();
 
-  await page.unroute('**/*.js');
+  // The page also asks by itself now and then, and would go before the tap.
+  let letPagesCome!: () => void;
+  const isBack = new Promise<void>((resolve) => (letPagesCome = resolve));
+  answer = (route) => isBack.then(() => route.continue());
   await late.getByRole('button', { name: 'Try again' }).click();
+  letPagesCome();
   await expect(page.locator('page-news ion-item').first()).toBeVisible();
   await page.getByRole('tab', { name: 'Shop' }).click();
   await page.evaluate(() => dispatchEvent(new Event('online')));

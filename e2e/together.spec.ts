@@ -122,7 +122,9 @@ class Device {
       cachedStatus!.balance!.byAddress.map(({ address }) => address),
     );
     const amounts = addresses.map((address) => coinsOf(services, address));
-    return (await Promise.all(amounts)).reduce((sum, amount) => sum + amount, 0);
+    // Sums of fractions differ in the last digits.
+    const sum = (await Promise.all(amounts)).reduce((sum, amount) => sum + amount, 0);
+    return Number(sum.toFixed(8));
   }
 }
 
@@ -148,10 +150,8 @@ test('a shared wallet holds together, whoever leaves and whatever gets lost', as
   // Other tests pay there as well.
   const earlierCoins = await coinsOf(services, PAYEE);
 
-  const pay = async (address: string, amount: string) => {
-    await control(services, '/faucet', { ...CHAIN, address, amount });
-    await control(services, '/mine', CHAIN);
-  };
+  const pay = (address: string, amount: string) =>
+    control(services, '/mine', { ...CHAIN, payments: [{ address, amount }] });
   /** Gives the balance that all show. */
   const expectSame = async (payments: string[]) => {
     for (const device of [ann, ben, cleo]) {

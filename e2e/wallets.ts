@@ -2,6 +2,7 @@ import { type JSHandle, type Page, expect } from '@playwright/test';
 import type { Providers } from '../src/main.development';
 import type { CreateWalletOpts } from '../src/models/create-wallet-opts';
 import type { PageName, PageParams } from '../src/pages/registry';
+import { control } from './test';
 
 /** The providers of the running app. Ends with the page, also by a reload. */
 export function appOf(page: Page): Promise<JSHandle<Providers>> {
@@ -87,26 +88,19 @@ export async function fund(
   amount: string,
 ): Promise<void> {
   const app = await appOf(page);
-  const payment = await app.evaluate(
+  const block = await app.evaluate(
     ({ profile }, [walletId, amount]) => {
       const wallet = profile.getWallet(walletId)!;
       const { coin, network } = wallet;
       return new Promise<object>((resolve) =>
         wallet.createAddress({}, (_, answer) =>
-          resolve({ coin, network, address: answer?.address, amount }),
+          resolve({ coin, network, payments: [{ address: answer?.address, amount }] }),
         ),
       );
     },
     [walletId, amount] as const,
   );
-  for (const path of ['/faucet', '/mine']) {
-    const response = await fetch(services['control'] + path, {
-      method: 'POST',
-      headers: { 'content-type': 'application/json' },
-      body: JSON.stringify(payment),
-    });
-    if (!response.ok) throw new Error(`${path} answered ${response.status}`);
-  }
+  await control(services, '/mine', block);
 }
 
 /** Opens a new wallet in which 0.25 BTC have arrived, and gives its id. */

@@ -100,7 +100,8 @@ test('a day of use tells each host what it needs, and nothing of what is over', 
   };
   const open = async (name: string, total: string | RegExp) => {
     await openWallet(page, ids.get(name)!, 1);
-    await expect(page.locator('page-wallet-details .total')).toHaveText(total);
+    // The app asks for news every few seconds.
+    await expect(page.locator('page-wallet-details .total')).toHaveText(total, { timeout: 30_000 });
   };
   const pay = async () => {
     await slideToAccept(page);

@@ -127,4 +127,32 @@ test.describe('with animations', () => {
     );
     await expect(amount).toHaveCount(0);
   });
+
+  test('a page that comes back while its tab is left hears of both', async ({ page }) => {
+    await press(page, 'Savings');
+    await page.getByRole('tab', { name: 'Receive' }).click();
+    await page.getByRole('tab', { name: 'Activity' }).click();
+    await publish(page, 'IncomingDataRedir', {
+      name: 'AmountPage',
+      params: { toAddress: 'nvx1abc' },
+    });
+    const back = page.locator('page-amount ion-back-button');
+    await back.click({ trial: true });
+    const expectHooks = await listen(page);
+    await page.getByRole('tab', { name: 'Receive' }).evaluate((tab: HTMLElement) => {
+      const leave = () => setTimeout(() => tab.click());
+      document.addEventListener('ionViewWillEnter', leave, { capture: true, once: true });
+    });
+    await back.click();
+    await expectHooks(
+      'page-amount WillLeave',
+      'page-wallet-details WillEnter',
+      'page-receive WillEnter',
+      'page-receive DidEnter',
+      'page-wallet-details DidEnter',
+      'page-amount DidLeave',
+      'page-wallet-details WillLeave',
+      'page-wallet-details DidLeave',
+    );
+  });
 });

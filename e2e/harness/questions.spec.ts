@@ -98,3 +98,25 @@ test('one busy overlay tells the latest process, and makes room for a question',
   await process(page, 'set', 'counting');
   await expect(busy).toHaveText('counting');
 });
+
+test('the back button ends at once what one waits for, but nothing that begins after it', async ({
+  page,
+}) => {
+  const app = await appOf(page);
+  const ended = await app.evaluate(async ({ busy }) => {
+    const next = (event: string) =>
+      new Promise((resolve) => addEventListener(event, resolve, { once: true }));
+    const ended: string[] = [];
+    busy.set('fetchingPayPro', () => ended.push('first'));
+    await next('ionLoadingDidPresent');
+    document.dispatchEvent(new Event('backbutton'));
+    await next('ionLoadingWillDismiss');
+    await new Promise((resolve) => setTimeout(resolve));
+    busy.set('loadingTxInfo', () => ended.push('second'));
+    await next('ionLoadingDidDismiss');
+    await new Promise((resolve) => setTimeout(resolve));
+    return ended;
+  });
+  expect(ended).toEqual(['first']);
+  await expect(page.locator('ion-loading')).toHaveText('Loading transaction info...');
+});

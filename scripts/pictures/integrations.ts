@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { inviteCardHolder, offer, openModal } from '../../e2e/app';
+import { inviteCardHolder, offer, openModal, typeAmount } from '../../e2e/app';
 import { openFunded, openWalletTab, pushPage } from '../../e2e/wallets';
 import type { GiftCard } from '../../src/providers/gift-card/gift-card';
 import type { Screen } from './screens';
@@ -40,8 +40,7 @@ export const INTEGRATIONS: Screen[] = [
       await openFunded(page, services);
       await page.keyboard.press('Escape');
       await page.getByRole('button', { name: 'Add funds' }).click();
-      await page.locator('page-amount:not(.ion-page-invisible)').waitFor();
-      await page.keyboard.type('25');
+      await typeAmount(page, '25');
       await page.keyboard.press('Enter');
       await page.locator('wallet-selector').getByText('Savings').click();
       await page.getByText('Funds to be added').waitFor();

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { playDevice } from '../../e2e/app';
+import { playDevice, typeAmount } from '../../e2e/app';
 import { appOf, createWallet, fund, openWallet, pushPage, skipBackup } from '../../e2e/wallets';
 import type { CreateWalletOpts } from '../../src/models/create-wallet-opts';
 import type { TxHistoryItem } from '../../src/models/wallet';
@@ -101,6 +101,7 @@ export const WALLETS: Screen[] = [
     name: 'amount-calculation',
     open: async (page, services) => {
       await open(page, services, 'Send', { name: LONG_NAME, amount: '123450000000' });
+      await pushPage(page, 'AmountPage', { showBalance: true });
       await typeAmount(page, '1250*3+12');
     },
   },
@@ -109,6 +110,7 @@ export const WALLETS: Screen[] = [
     open: async (page, services) => {
       await page.evaluate(() => localStorage.setItem('view:FiatConverter', 'true'));
       await open(page, services, 'Send', { coin: 'eth', amount: '1234500000000000000000' });
+      await pushPage(page, 'AmountPage', { showBalance: true });
       await typeAmount(page, '0.123456789012345678');
     },
   },
@@ -166,12 +168,6 @@ export async function openAs(page: Page, walletId: string, fields: object = {}):
     [walletId, fields] as const,
   );
   await openWallet(page, walletId, 1);
-}
-
-async function typeAmount(page: Page, text: string): Promise<void> {
-  await pushPage(page, 'AmountPage', { showBalance: true });
-  await page.locator('page-amount pin-pad').waitFor();
-  await page.keyboard.type(text);
 }
 
 const HISTORY = [

@@ -11,6 +11,9 @@ export interface FaucetRequest {
   amount: string;
 }
 
+/** What is paid to an address, in base units. */
+type Payment = Pick<FaucetRequest, 'address' | 'amount'>;
+
 const chainFields = {
   coin: { enum: ['btc', 'bch', 'nvx', 'eth'] },
   network: { enum: ['livenet', 'testnet'] },
@@ -40,20 +43,23 @@ export function addFaucetRoute(app: FastifyInstance, chains: Chains): void {
   });
 }
 
-/** `POST /mine` makes a block, for tests that don't wait for one. */
+/**
+ * `POST /mine` makes a block, for tests that don't wait for one. Test coins can be paid in it, which
+ * then nobody sees unconfirmed.
+ */
 export function addMineRoute(app: FastifyInstance, chains: Chains): void {
   const schema = {
     body: { type: 'object', required: ['coin', 'network'], properties: chainFields },
   };
-  app.post<{ Body: { coin: CoinCode; network: NetworkName; others?: string[] } }>(
-    '/mine',
-    { schema },
-    (request, reply) => {
-      const { coin, network, others } = request.body;
-      chains.of(coin, network).mine(others);
-      reply.send({});
-    },
-  );
+  app.post<{
+    Body: { coin: CoinCode; network: NetworkName; others?: string[]; payments?: Payment[] };
+  }>('/mine', { schema }, (request, reply) => {
+    const { coin, network, others, payments = [] } = request.body;
+    const chain = chains.of(coin, network);
+    for (const { address, amount } of payments) chain.fund(address, BigInt(amount));
+    chain.mine(others);
+    reply.send({});
+  });
 }
 
 /** `POST /gas-price` sets what eth payments have to offer to get into a block, for tests. */

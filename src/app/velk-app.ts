@@ -15,6 +15,7 @@ import { PageStack } from '../components/page-stack/page-stack.directive';
 import { env } from '../environments/environment';
 import { loadPatiently } from '../models/load-patiently';
 import type { Profile } from '../models/profile';
+import { translatable } from '../models/translatable';
 import { preloadPages } from '../pages/registry';
 import { Orientation } from '../platform/orientation/orientation';
 import { SplashScreen } from '../platform/splash-screen/splash-screen';
@@ -31,7 +32,6 @@ import { Logger } from '../providers/logger/logger';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
 import { Outbox } from '../providers/outbox/outbox.provider';
 import { PlatformProvider } from '../providers/platform/platform.provider';
-import { PopupProvider } from '../providers/popup/popup.provider';
 import { ProfileProvider } from '../providers/profile/profile.provider';
 import { PushNotificationsProvider } from '../providers/push-notifications/push-notifications.provider';
 import { TwcProvider } from '../providers/twc/twc.provider';
@@ -39,6 +39,7 @@ import { AppLock } from './app-lock';
 import { DamageNotice } from './damage-notice';
 import { DeepLinks } from './deep-links';
 import { NavigationEvents } from './navigation-events';
+import { StartFailure } from './start-failure';
 
 interface Integration {
   /** Takes over the build's access to the service. */
@@ -55,6 +56,8 @@ const INTEGRATIONS: Record<IntegrationName, () => Promise<Type<Integration>>> = 
   debitcard: async () =>
     (await import('../providers/quenro-card/quenro-card.provider')).QuenroCardProvider,
 };
+
+const NOT_INITIALIZED = translatable('Could not initialize the app');
 
 /** The root component. It starts the app, and locks it. Its stack holds the tab bar. */
 @Component({
@@ -85,10 +88,10 @@ export class VelkApp implements AfterViewInit {
   private readonly outbox = inject(Outbox);
   private readonly platform = inject(Platform);
   private readonly platformProvider = inject(PlatformProvider);
-  private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly pushNotifications = inject(PushNotificationsProvider);
   private readonly splashScreen = inject(SplashScreen);
+  private readonly startFailure = inject(StartFailure);
   private readonly statusBar = inject(StatusBar);
   private readonly twc = inject(TwcProvider);
   private readonly nav = viewChild.required(PageStack);
@@ -129,10 +132,8 @@ export class VelkApp implements AfterViewInit {
       this.onAppLoad(readySource);
       this.trackPageViews();
     } catch (error) {
-      const message = textOf(error);
-      this.logger.error(message, error instanceof Error ? error.stack : '');
       void this.splashScreen.hide();
-      void this.popup.showAlert('Could not initialize the app', message);
+      void this.startFailure.tell(NOT_INITIALIZED, error);
     }
   }
 
@@ -178,15 +179,13 @@ export class VelkApp implements AfterViewInit {
     try {
       await this.keys.load();
     } catch (error) {
-      this.logger.error('Error loading keys: ', error);
-      void this.popup.showAlert('Error loading keys', (error as Error).message);
+      void this.startFailure.tell(translatable('Error loading keys'), error);
       return;
     }
     try {
       await this.onProfileLoad(await this.profile.loadAndBindProfile());
     } catch (error) {
-      this.logger.error('Could not load the profile:', error);
-      void this.popup.showAlert('Could not initialize the app', (error as Error).message);
+      void this.startFailure.tell(NOT_INITIALIZED, error);
     }
   }
 
@@ -232,15 +231,5 @@ export class VelkApp implements AfterViewInit {
     document.addEventListener('ionViewDidEnter', report, { capture: true });
     this.analytics.startTrackerWithId(env.analyticsProperty);
     this.logger.log('Started GA');
-  }
-}
-
-/** An error as text, for the user who reports it. */
-function textOf(error: unknown): string {
-  if (error instanceof Error) return String(error);
-  try {
-    return JSON.stringify(error) ?? 'Unknown error';
-  } catch {
-    return 'Unknown error';
   }
 }

@@ -53,7 +53,7 @@ async function create(facts: object = {}, { coin = 'nvx', network = 'livenet' } 
     if (typed !== undefined) {
       field.dispatchEvent(new CustomEvent('ionInput', { detail: { value: typed } }));
     }
-    field.dispatchEvent(new CustomEvent('ionBlur'));
+    field.dispatchEvent(new CustomEvent('ionBlur', { bubbles: true }));
     await fixture.whenStable();
     return field.value;
   };

@@ -9,27 +9,18 @@ import {
   input,
   signal,
 } from '@angular/core';
-import {
-  IonButton,
-  IonItem,
-  IonLabel,
-  IonList,
-  IonListHeader,
-  IonTextarea,
-  IonToggle,
-} from '@ionic/angular';
+import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonToggle } from '@ionic/angular';
 import type { Notification, TxNote } from 'wallet-client';
 import { LabelTip } from '../../components/label-tip/label-tip.component';
+import { MemoField } from '../../components/memo-field/memo-field.component';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
 import {
   PaymentTimeline,
   type TimelineEntry,
 } from '../../components/payment-timeline/payment-timeline.component';
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
-import { NothingLearns } from '../../directives/nothing-learns/nothing-learns';
 import { env } from '../../environments/environment';
 import { debounce } from '../../models/debounce';
-import { MEMO_LIMIT } from '../../models/text-limits';
 import { translatable } from '../../models/translatable';
 import { Turns } from '../../models/turns';
 import type { TxHistoryItem, Wallet } from '../../models/wallet';
@@ -77,11 +68,10 @@ const UNPAID_TEXTS = translatable({
     IonLabel,
     IonList,
     IonListHeader,
-    IonTextarea,
     IonToggle,
     LabelTip,
+    MemoField,
     MultipleOutputsPage,
-    NothingLearns,
     PAGE_FRAME,
     PaymentTimeline,
     TranslatePipe,
@@ -128,7 +118,6 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     !this.config.get().confirmedTxsNotifications?.enabled;
   protected readonly txNotification = signal(false);
 
-  protected readonly memoLimit = MEMO_LIMIT;
   protected readonly txMemo = signal('');
   /** What was typed and isn't stored yet, which nothing that arrives may replace. */
   private isMemoEdited = false;

@@ -1,5 +1,6 @@
 import { TestBed } from '@angular/core/testing';
 import type { Notification, Txp } from 'wallet-client';
+import type { Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
@@ -18,25 +19,32 @@ const TXP = {
   status: 'pending',
 };
 
-it('asks anew only after news of its payment, and offers no removed one again', async () => {
+it('asks when it opens and after news of its payment, and offers no removed one again', async () => {
   const getTxp = vi.fn<() => Promise<Txp>>();
+  const renewTxp = (_: Wallet, txp: Txp) => Promise.resolve(txp);
   TestBed.configureTestingModule({
     providers: [
       { provide: Overlay, useValue: {} },
-      { provide: WalletProvider, useValue: { getTxp } },
+      { provide: WalletProvider, useValue: { getTxp, renewTxp } },
     ],
   });
   await TestBed.inject(TwcProvider).load();
   await TestBed.inject(ConfigProvider).load();
   const fixture = TestBed.createComponent(TxpDetailsPage);
   const wallet = { id: 'w', coin: 'btc', canSign: true, credentials: { n: 2, velkerId: 'me' } };
-  fixture.componentRef.setInput('tx', { ...TXP, wallet });
+  fixture.componentRef.setInput('tx', { ...TXP, requiredSignatures: 2, wallet });
+  const text = () => (fixture.nativeElement as HTMLElement).textContent;
+
+  // The list doesn't know yet that someone else has signed.
+  const signed = { ...TXP, requiredSignatures: 2, actions: [{ type: 'accept', velkerId: 'ann' }] };
+  getTxp.mockResolvedValueOnce(signed as unknown as Txp);
+  await fixture.whenStable();
+  await expect.poll(text).toContain('Click to send');
 
   let answer!: (txp: Txp) => void;
   getTxp.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const { TX_NOT_FOUND } = TestBed.inject(TwcProvider).getErrors();
   getTxp.mockRejectedValueOnce(new TX_NOT_FOUND());
-  await fixture.whenStable();
   const news = [
     ['UpdateTx', {}],
     ['TxProposalRemoved', { txProposalId: 'another' }],
@@ -47,11 +55,10 @@ it('asks anew only after news of its payment, and offers no removed one again', 
   }
   await new Promise((resolve) => setTimeout(resolve));
   answer(TXP as unknown as Txp);
-  await expect.poll(() => getTxp).toHaveBeenCalledTimes(2);
+  await expect.poll(() => getTxp).toHaveBeenCalledTimes(3);
   await fixture.whenStable();
-  const text = (fixture.nativeElement as HTMLElement).textContent;
-  expect(text).toContain('The payment was removed by creator');
-  expect(text).not.toContain('Reject');
+  expect(text()).toContain('The payment was removed by creator');
+  expect(text()).not.toContain('Reject');
 });
 
 it('offers to delete a payment as soon as that is allowed', async () => {

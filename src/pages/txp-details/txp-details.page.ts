@@ -116,7 +116,6 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   protected readonly txp = signal<ShownTxp>(undefined!);
   protected wallet!: Wallet;
   protected isShared = false;
-  protected buttonText = '';
 
   protected readonly loading = signal(false);
   protected readonly hideSlideButton = signal(false);
@@ -149,6 +148,12 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   protected readonly icons = { close, cloudUploadOutline };
   protected readonly currentSpendUnconfirmed = this.config.get().wallet.spendUnconfirmed;
 
+  protected readonly buttonText = computed(() => {
+    const { actions, requiredSignatures } = this.txp();
+    const accepted = actions.filter(({ type }) => type === 'accept').length;
+    const texts = accepted === requiredSignatures - 1 ? LAST_SIGNER : EARLIER_SIGNER;
+    return this.translate.instant(this.isPhoneShell ? texts.onPhones : texts.elsewhere);
+  });
   protected readonly isOpenForUs = computed(
     () => !this.txp().removed && !!this.txp().pendingForUs && !this.paymentExpired(),
   );
@@ -191,9 +196,9 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     this.isShared = this.wallet.credentials.n > 1;
     this.show(tx);
     this.seenFee.set(tx.fee);
-    this.applyButtonText();
     this.events.subscribe('twsEvent', this.onTwsEvent);
-    if (tx.coin === 'eth') void this.updates.take(() => this.updateTxInfo('UpdateTx'));
+    // The list may lack the latest news, which then don't come again.
+    void this.updates.take(() => this.updateTxInfo(true));
     if (tx.payProUrl) void this.checkPaypro(tx.payProUrl);
   }
 
@@ -219,13 +224,6 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       feeRateStr: `${((fee / (amount + fee)) * 100).toFixed(2)}%`,
       feeLevelName: this.fees.getFeeOpts()[feeLevel],
     };
-  }
-
-  private applyButtonText(): void {
-    const { actions, requiredSignatures } = this.txp();
-    const accepted = actions.filter(({ type }) => type === 'accept').length;
-    const texts = accepted === requiredSignatures - 1 ? LAST_SIGNER : EARLIER_SIGNER;
-    this.buttonText = this.translate.instant(this.isPhoneShell ? texts.onPhones : texts.elsewhere);
   }
 
   // The payment request
@@ -270,10 +268,10 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
     if (walletId !== this.wallet.id || !CHANGES.includes(type)) return;
     const { id } = this.txp();
     if ((data['txProposalId'] ?? id) !== id) return;
-    void this.updates.take(() => this.updateTxInfo(type));
+    void this.updates.take(() => this.updateTxInfo(REMOVALS.includes(type)));
   };
 
-  private async updateTxInfo(eventName: string): Promise<void> {
+  private async updateTxInfo(mayBeRemoved: boolean): Promise<void> {
     const { id } = this.txp();
     try {
       const tx = await this.walletProvider.getTxp(this.wallet, id);
@@ -289,7 +287,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
       });
       setTimeout(() => this.seenFee.set(current.fee), READING_TIME);
     } catch (error) {
-      if (!this.isGone(error) || !REMOVALS.includes(eventName)) return;
+      if (!mayBeRemoved || !this.isGone(error)) return;
       const gone = { removed: true, canBeRemoved: false, pendingForUs: false };
       this.txp.update((txp) => ({ ...txp, ...gone }));
     }
@@ -391,7 +389,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   private fail(error: unknown, failure: string): void {
     this.onGoingProcess.clear();
     this.showErrorInfoSheet(error, failure);
-    if (!isCancelled(error)) void this.updates.take(() => this.updateTxInfo('UpdateTx'));
+    if (!isCancelled(error)) void this.updates.take(() => this.updateTxInfo(true));
   }
 
   /** The user can try again, and is told why unless they cancelled. */

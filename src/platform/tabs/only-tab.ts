@@ -1,3 +1,6 @@
+import { Obstacle } from '../../models/obstacle';
+import { translatable } from '../../models/translatable';
+
 /** Long enough for a page that is being reloaded to let go. */
 const PATIENCE = 3000;
 
@@ -15,9 +18,10 @@ export function becomeOnlyTab(): Promise<void> {
       .request('fernwick', { signal: AbortSignal.timeout(PATIENCE) }, untilClosed)
       .catch((cause) =>
         reject(
-          new Error('Fernwick is open in another tab. Close that one, then reload this page.', {
-            cause,
-          }),
+          new Obstacle(
+            translatable('Fernwick is open in another tab. Close that one, then reload this page.'),
+            { cause },
+          ),
         ),
       );
   });

@@ -117,8 +117,14 @@ export class AppProvider {
 
   /** In this order, as each needs the one before. */
   private async loadProviders(): Promise<void> {
-    this.persistence.load();
-    await this.config.load();
+    try {
+      this.persistence.load();
+      await this.config.load();
+    } catch (error) {
+      // People are told of it in the language of their device.
+      this.language.load('');
+      throw error;
+    }
     this.language.load();
   }
 

@@ -42,8 +42,8 @@ export class LanguageProvider {
   }
 
   /** Takes what the user has chosen or else, if it is offered, the language of the device. */
-  load(): void {
-    const language = this.config.get().wallet.settings.defaultLanguage || this.getDeviceLanguage();
+  load(chosen = this.config.get().wallet.settings.defaultLanguage): void {
+    const language = chosen || this.getDeviceLanguage();
     this.logger.info('Default language:', language);
     void this.translate.setDefaultLang(language);
     this.follow(language);

@@ -1,4 +1,5 @@
 import { DestroyRef, DOCUMENT, ElementRef, inject } from '@angular/core';
+import { isInFront } from './in-front';
 
 /**
  * Gives a component all keys that are pressed while it is on screen and nothing lies over it, be it
@@ -8,7 +9,7 @@ export function listenForKeys(handler: (event: KeyboardEvent) => void): void {
   const document = inject(DOCUMENT);
   const element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   const listener = (event: KeyboardEvent) => {
-    if (element.getClientRects().length && !element.closest('[inert]')) handler(event);
+    if (isInFront(element)) handler(event);
   };
   document.addEventListener('keydown', listener);
   inject(DestroyRef).onDestroy(() => document.removeEventListener('keydown', listener));

@@ -82,7 +82,8 @@ export class OnGoingProcessProvider {
 
   private open(): OpenOverlay {
     const overlay = this.overlays.openLoading(this.text, () => !!this.cancel());
-    void overlay.closed.then(({ role }) => {
+    // Not later, as an answer may come or something else begin while the overlay fades.
+    void overlay.closing.then(({ role }) => {
       if (role !== 'back' || overlay !== this.overlay) return;
       this.cancel()?.();
       this.clear();

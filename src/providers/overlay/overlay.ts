@@ -19,7 +19,10 @@ export type IonicOverlay = Pick<
 
 /** Something that lies over the pages, from the call that opens it until it is gone. */
 export class OpenOverlay<Answer = unknown> extends Overlay<Answer> {
-  /** Ends when it is gone, with what it was dismissed with. */
+  /** Ends when it begins to close, with what it was dismissed with. */
+  readonly closing: Promise<OverlayEventDetail<Answer>>;
+
+  /** The same when it is gone. */
   readonly closed: Promise<OverlayEventDetail<Answer>>;
 
   /** Ends when it is on screen, without one if it was dismissed before. */
@@ -30,16 +33,20 @@ export class OpenOverlay<Answer = unknown> extends Overlay<Answer> {
   /** Waits for its turn, makes the overlay and shows it. */
   constructor(turns: Turns, create: (self: Overlay) => Promise<IonicOverlay>) {
     super();
-    let end: (dismissal: OverlayEventDetail<Answer>) => void;
+    let leave: (dismissal: OverlayEventDetail<Answer>) => void;
+    let end: typeof leave;
+    this.closing = new Promise((resolve) => (leave = resolve));
     const gone = new Promise<OverlayEventDetail<Answer>>((resolve) => (end = resolve));
     const open = async () => {
       if (this.dismissal) {
+        leave(this.dismissal);
         end(this.dismissal);
         return undefined;
       }
       const overlay = await create(this);
       void overlay.onDidDismiss<Answer>().then(end);
-      void overlay.onWillDismiss().then(() => turns.take(() => gone));
+      void overlay.onWillDismiss<Answer>().then(leave);
+      void this.closing.then(() => turns.take(() => gone));
       await overlay.present();
       // Told to close on its way in, it is gone before the next one's turn.
       await this.followDismissal(overlay);

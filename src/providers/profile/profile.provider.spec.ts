@@ -452,6 +452,8 @@ describe('ProfileProvider', () => {
       ['{"mnemonic":"abc', 'Could not import. Check input file.'],
       ['null', 'Could not import. Check input file.'],
       ['{"credentials":{"n":1,"walletId":"x"}}', 'Could not import. Check input file.'],
+      ['{"credentials":{"n":1,"m":1,"walletId":7}}', 'Could not import. Check input file.'],
+      ['{"credentials":{"n":1,"m":1,"walletId":"x"}}', 'Could not import. Check input file.'],
       ['{"credentials":{"n":1,"m":1,"walletId":"x"},"key":{}}', 'Could not import.'],
       ['{"credentials":{}}', 'Backup format not recognized.'],
     ])('but not %s', async (text, message) => {

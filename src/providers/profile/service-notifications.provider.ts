@@ -92,11 +92,13 @@ export class ServiceNotifications {
     wallet.on('notification', (notification) => this.receive(notification, wallet));
     wallet.on('listening', () => {
       // The balance may lack a payment that no notification will tell of.
+      const isStale = wallet.cachedStatus?.isValid;
       invalidateCache(wallet);
       // A history that nobody has looked at yet is fetched as a whole later. A search for funds may
       // have ended meanwhile.
-      if (wallet.completeHistory || wallet.scanning) {
-        this.events.publish('Local/TxAction', { walletId: wallet.id });
+      const alsoUpdateHistory = !!(wallet.completeHistory || wallet.scanning);
+      if (isStale || alsoUpdateHistory) {
+        this.events.publish('Local/TxAction', { walletId: wallet.id, alsoUpdateHistory });
       }
     });
     await this.askForNews(wallet);

@@ -149,6 +149,7 @@ export class WalletImports {
     try {
       wallets = await this.profiles.addWallets(clients, { key, twsurl });
     } catch (cause) {
+      this.logger.error('Could not bind wallets:', cause);
       throw new Error('failed to bind wallets', { cause });
     }
     const renewed = key ? await this.renewKey(key, ids, isTyped, onlyOpens) : [];

@@ -196,15 +196,16 @@ export class WalletSource {
     const { credentials, key, addressBook } = this.readBackup(text);
     const { n, m, walletId } = credentials;
     if (!n) {
-      throw new Error(
-        'Backup format not recognized. If you are using a Velk Beta backup and version is older' +
-          ` than 0.10, please see: ${env.oldBackupHelp}`,
+      const text = this.translate.instant(
+        'Backup format not recognized. If you are using a Velk Beta backup and version is older than 0.10, please see: {url}',
+        { url: env.oldBackupHelp },
       );
+      throw new Error(text);
     }
     // The app could not start with it.
-    if (!m || !walletId) throw this.unreadable();
+    if (!m || typeof walletId !== 'string' || !walletId) throw this.unreadable();
 
-    const walletClient = this.getClient(twsurl, JSON.stringify({ ...credentials, keyId: key?.id }));
+    const walletClient = this.openBackup({ ...credentials, keyId: key?.id }, twsurl);
     // With a key that isn't there, or isn't its own, a wallet would offer payments that it can't sign.
     const named = this.keys.getKey(credentials.keyId);
     if (!key && named?.owns(walletClient.credentials)) walletClient.credentials.keyId = named.id;
@@ -240,12 +241,20 @@ export class WalletSource {
         addressBook,
       };
     } catch (cause) {
-      this.logger.error(cause);
+      throw this.unreadable(cause);
+    }
+  }
+
+  private openBackup(credentials: Partial<Credentials>, twsurl?: string): Client {
+    try {
+      return this.getClient(twsurl, JSON.stringify(credentials));
+    } catch (cause) {
       throw this.unreadable(cause);
     }
   }
 
   private unreadable(cause?: unknown): Error {
+    if (cause) this.logger.error('The backup is damaged:', cause);
     const text = this.translate.instant('Could not import. Check input file.');
     return new Error(text, { cause });
   }

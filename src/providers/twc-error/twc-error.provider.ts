@@ -6,7 +6,10 @@ import { HttpError } from '../../platform/http/http';
 import { Logger } from '../logger/logger';
 import { TranslateProvider } from '../translate/translate.provider';
 
-const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
+/** Codes of the wallet client, of the app and of the browser. */
+type Code = Exclude<ErrorCode, 'ERROR'> | 'failed to bind wallets' | 'QuotaExceededError';
+
+const TEXTS: Record<Code, string> = translatable({
   UNCONFIRMED_INPUTS_NOT_ACCEPTED: 'This invoice does not accept unconfirmed inputs.',
   INVOICE_EXPIRED: 'This invoice is not longer accepting payments',
   INVALID_BACKUP: 'Wallet Recovery Phrase is invalid',
@@ -62,6 +65,9 @@ const TEXTS: Record<Exclude<ErrorCode, 'ERROR'>, string> = translatable({
   NO_PASSWORD: 'No password',
   WRONG_PASSWORD: 'Wrong password',
   EXCEEDED_DAILY_LIMIT: 'Exceeded daily limit of $500 per user',
+  'failed to bind wallets':
+    'The wallets could not be stored. Make sure that this device has free space, then try again.',
+  QuotaExceededError: 'This device has no free space left. Free some, then try again.',
 });
 
 /** Any field may be missing: what is thrown need not be an error. */
@@ -89,11 +95,11 @@ export class TwcErrorProvider {
     if (code === 'ERROR') return message || detail || code;
     if (!Object.hasOwn(TEXTS, code)) return message || code || String(error);
     const { statusPage } = env;
-    return this.translate.instant(TEXTS[code as keyof typeof TEXTS], { statusPage });
+    return this.translate.instant(TEXTS[code as Code], { statusPage });
   }
 }
 
-function outcomeOf({ status }: HttpError): keyof typeof TEXTS {
+function outcomeOf({ status }: HttpError): Code {
   return status ? 'SERVICE_FAILED' : 'CONNECTION_ERROR';
 }
 

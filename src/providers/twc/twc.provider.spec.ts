@@ -29,7 +29,17 @@ describe('TwcErrorProvider', () => {
     [named('twc.ErrorINSUFFICIENT_FUNDS', 'of the library'), '', 'Insufficient funds'],
     [new Error('WRONG_PASSWORD'), undefined, 'Wrong password'],
     [new Error('PASSWORD_CANCELLED'), undefined, 'PASSWORD_CANCELLED'],
+    [
+      new Error('failed to bind wallets', { cause: new Error('disk full') }),
+      undefined,
+      'The wallets could not be stored. Make sure that this device has free space, then try again.',
+    ],
     [new TypeError('of a program'), undefined, 'of a program'],
+    [
+      new DOMException('Encountered full disk', 'QuotaExceededError'),
+      'Could not save',
+      'Could not save: This device has no free space left. Free some, then try again.',
+    ],
     [new Error('toString'), undefined, 'toString'],
     [named('twc.ErrorERROR', 'from the service'), undefined, 'from the service'],
     [named('twc.ErrorERROR', undefined, 'its detail'), undefined, 'its detail'],

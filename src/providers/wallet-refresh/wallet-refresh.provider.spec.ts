@@ -23,8 +23,8 @@ let messages: Record<string, object[]>;
 let answering: Promise<void>;
 let wallets: WalletFake[];
 
-const pause = new Subject<void>();
-const resume = new Subject<void>();
+let pause: Subject<void>;
+let resume: Subject<void>;
 let refresh: WalletRefresh;
 let events: EventsProvider;
 
@@ -60,6 +60,8 @@ beforeEach(() => {
   failures = {};
   messages = {};
   answering = Promise.resolve();
+  pause = new Subject();
+  resume = new Subject();
   const engine = {
     fetchStatus: async ({ id }: Wallet, opts: { until?: object }) => {
       note(id, opts.until ? 'status until' : 'status');
@@ -323,10 +325,6 @@ it('fetches nothing beneath the lock screen or in the background, and makes up f
   await pass(0);
   expect(asked).toEqual(['a status@5']);
 
-  for (let i = 0; i < 3; i++) {
-    pause.next();
-    resume.next();
-  }
   pause.next();
   events.publish('Local/TxAction', { walletId: 'a' });
   await pass(5);

@@ -22,6 +22,13 @@ interface RefreshOptions extends StatusOptions {
   alsoUpdateHistory?: boolean;
 }
 
+/** What is still to be asked about a wallet that could not be asked about at once. */
+interface Due {
+  alsoHistory: boolean;
+  /** Behind other wallets with news. If it isn't, it waits for the end of a fetch or of the pause. */
+  isInLine: boolean;
+}
+
 const NOTIFICATION_PERIOD = 3000;
 const REFRESH_PERIOD = 5000;
 
@@ -70,15 +77,9 @@ export class WalletRefresh {
     (walletId: string, alsoUpdateHistory: boolean) => this.fetchNews(walletId, alsoUpdateHistory),
     NOTIFICATION_PERIOD,
   );
-  /**
-   * Wallets that are still to be asked about, and whether that goes for their history as well. News of
-   * another wallet took their turn, a fetch was under way, or the app was in the background.
-   */
-  private readonly due = new Map<string, boolean>();
-  /** Those whose turn was taken. For the others, the end of the fetch or of the pause is waited for. */
-  private readonly overtaken = new Set<string>();
+  /** By wallet id. */
+  private readonly due = new Map<string, Due>();
   private isPaused = false;
-  private hasMissedNews = false;
 
   constructor() {
     const { events, platform } = this;
@@ -115,8 +116,9 @@ export class WalletRefresh {
 
   private answer(topic: keyof Topics, request: RefreshOptions = {}): void {
     this.logger.debug(`RECV ${topic} @home`, request);
-    if (this.isHeldBack(request.walletId, true)) return;
-    void this.fetchWalletStatus({ ...request, alsoUpdateHistory: true });
+    const { walletId, alsoUpdateHistory = true } = request;
+    if (this.isHeldBack(walletId, alsoUpdateHistory)) return;
+    void this.fetchWalletStatus({ ...request, alsoUpdateHistory });
   }
 
   private twsEventHandler(walletId: string, type: string, notification: Notification): void {
@@ -133,41 +135,44 @@ export class WalletRefresh {
     // Until the search has ended, the service may have taken change for a payment to others.
     if (type === 'ScanFinished') this.inBackground(this.walletProvider.renewTxHistory(wallet));
     // Several news may come together: the last one must not hide a payment.
-    const alsoUpdateHistory = CHANGES_HISTORY.includes(type) || !!this.due.get(walletId);
+    const alsoUpdateHistory = CHANGES_HISTORY.includes(type) || this.isHistoryDue(walletId);
     const isBlock = type === 'NewBlock';
     if (this.isHeldBack(walletId, alsoUpdateHistory && !isBlock)) return;
     this.walletProvider.invalidateCache(wallet);
-    if (!isBlock) {
-      this.due.set(walletId, alsoUpdateHistory);
-      this.overtaken.add(walletId);
-    }
+    if (!isBlock) this.due.set(walletId, { alsoHistory: alsoUpdateHistory, isInLine: true });
     this.debounceFetchWalletStatus(walletId, alsoUpdateHistory);
   }
 
   private fetchNews(walletId: string, alsoUpdateHistory: boolean): void {
     // Someone may have asked for the history since these news came.
-    const isHistoryDue = alsoUpdateHistory || !!this.due.get(walletId);
+    const isHistoryDue = alsoUpdateHistory || this.isHistoryDue(walletId);
     this.due.delete(walletId);
-    this.overtaken.delete(walletId);
     void this.fetchWalletStatus({ walletId, alsoUpdateHistory: isHistoryDue });
-    const [next] = this.overtaken;
-    if (next) this.debounceFetchWalletStatus(next, !!this.due.get(next));
+    const next = [...this.due].find(([, { isInLine }]) => isInLine);
+    if (next) this.debounceFetchWalletStatus(next[0], next[1].alsoHistory);
   }
 
-  /** In the background nothing is fetched, but it is noted that there is news. */
+  private isHistoryDue(walletId: string): boolean {
+    return !!this.due.get(walletId)?.alsoHistory;
+  }
+
+  private setHistoryDue(walletId: string): void {
+    this.due.set(walletId, { isInLine: false, ...this.due.get(walletId), alsoHistory: true });
+  }
+
+  /** In the background nothing is fetched, but what is known of the wallet counts as stale. */
   private isHeldBack(walletId = '', alsoHistory = false): boolean {
     if (!this.isPaused) return false;
     const wallet = this.profile.getWallet(walletId);
     if (wallet) this.walletProvider.invalidateCache(wallet);
-    if (wallet && alsoHistory) this.due.set(walletId, true);
-    this.hasMissedNews = true;
+    if (wallet && alsoHistory) this.setHistoryDue(walletId);
     return true;
   }
 
   private resume(): void {
     this.isPaused = false;
-    this.setWallets(this.hasMissedNews);
-    this.hasMissedNews = false;
+    // The service is asked only about wallets of which something is stale.
+    this.setWallets(true);
   }
 
   // Statuses
@@ -187,7 +192,7 @@ export class WalletRefresh {
       this.events.publish('Local/WalletUpdate', { walletId, finished: true });
     } catch (error) {
       if (isCode(error, 'INPROGRESS')) {
-        if (alsoUpdateHistory) this.due.set(walletId, true);
+        if (alsoUpdateHistory) this.setHistoryDue(walletId);
         return;
       }
       this.logger.warn('Update error:', error);
@@ -201,7 +206,7 @@ export class WalletRefresh {
   /** Fetches again what was asked for during a fetch, unless that one has brought it. */
   private async fetchDue(walletId: string): Promise<void> {
     // A status alone was brought by that fetch: it looks for changes until it has them.
-    if (!this.due.get(walletId)) return;
+    if (!this.isHistoryDue(walletId)) return;
     this.due.delete(walletId);
     await this.fetchWalletStatus({ walletId, alsoUpdateHistory: true });
   }
@@ -285,7 +290,7 @@ export class WalletRefresh {
     } catch (error) {
       if (isCode(error, 'HISTORY_IN_PROGRESS')) {
         // The fetch under way may have begun before the latest payment.
-        this.due.set(walletId, true);
+        this.setHistoryDue(walletId);
         return;
       }
       this.logger.warn('WalletHistoryUpdate ERROR', error);

@@ -8,7 +8,7 @@ import { PersistenceProvider } from '../persistence/persistence.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
-import { changesOf, invalidateCache } from './caches';
+import { invalidateCache, watchForChanges } from './caches';
 import { FeeEstimates } from './fee-estimates';
 import { HistoryStore, uniqueByTxid } from './history-store';
 import { findLostMemo, type LostMemo, withLostProposal } from './lost-records';
@@ -76,10 +76,10 @@ export class WalletHistory {
   private async update(wallet: Wallet, limitTx?: string): Promise<TxHistoryItem[] | undefined> {
     this.historyUpdateOnProgress.add(wallet.id);
     try {
-      const changes = changesOf(wallet);
+      const hasChanged = watchForChanges(wallet);
       const found = await this.updateLocalTxHistory(wallet, limitTx);
       if (limitTx) return found;
-      wallet.completeHistoryIsValid = changes === changesOf(wallet);
+      wallet.completeHistoryIsValid = !hasChanged();
       return wallet.completeHistory;
     } catch (error) {
       this.logger.warn('!! Could not update history for', wallet.id, error);

@@ -10,7 +10,7 @@ import { RateProvider } from '../rate/rate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { TxFormatProvider } from '../tx-format/tx-format.provider';
-import { changesOf } from './caches';
+import { watchForChanges } from './caches';
 import { ReceiveAddresses } from './receive-addresses';
 import { RemotePreferences } from './remote-preferences';
 
@@ -95,9 +95,9 @@ export class WalletStatus {
       return this.cacheStatus(wallet, cached, true);
     }
     for (let tries = 0; ; tries++) {
-      const changes = changesOf(wallet);
+      const hasChanged = watchForChanges(wallet);
       const status = await this.ask(wallet);
-      const isCurrent = changes === changesOf(wallet);
+      const isCurrent = !hasChanged();
       // Someone who sees the balance of before a payment may pay again.
       const isExpected = until ? this.hasMeet(wallet, until, status.balance) : isCurrent;
       if (isExpected || tries === WALLET_STATUS_MAX_TRIES) {

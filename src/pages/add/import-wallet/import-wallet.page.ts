@@ -39,6 +39,7 @@ import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { getCoinLabel, UTXO_COINS } from '../../../providers/wallet/coins';
 import { PAGE_FRAME } from '../../page-frame';
@@ -110,6 +111,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
+  private readonly twcError = inject(TwcErrorProvider);
 
   /** Phones offer no files: there the text of the backup is pasted. */
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
@@ -275,7 +277,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
       const wallet = await this.profiles.importFile(text, { twsurl: twsURL });
       return wallet && [wallet];
     };
-    await this.run(importWallets, (error) => this.showAlert(error.message));
+    await this.run(importWallets, (error) => this.showAlert(this.twcError.msg(error)));
   }
 
   /** @param importWallets gives nothing if the user is to stay on the page, and knows why. */

@@ -1,6 +1,7 @@
 import { Component, inject, input, output } from '@angular/core';
 import { IonButton, IonCard, IonIcon } from '@ionic/angular';
-import { alertCircleOutline, closeOutline, informationCircleOutline } from 'ionicons/icons';
+import { alertCircleOutline, informationCircleOutline } from 'ionicons/icons';
+import { CloseButton } from '../../../components/close-button/close-button.component';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import type { ServerMessage } from '../../../providers/wallet-refresh/wallet-refresh.provider';
@@ -8,7 +9,7 @@ import type { ServerMessage } from '../../../providers/wallet-refresh/wallet-ref
 /** A message to everyone, as it was sent. */
 @Component({
   selector: 'server-message-card',
-  imports: [IonButton, IonCard, IonIcon, TranslatePipe],
+  imports: [CloseButton, IonButton, IonCard, IonIcon, TranslatePipe],
   template: `
     @let message = this.message();
     <ion-card [class]="message.category">
@@ -29,15 +30,7 @@ import type { ServerMessage } from '../../../providers/wallet-refresh/wallet-ref
         }
       </div>
       @if (message.dismissible) {
-        <ion-button
-          class="close"
-          fill="clear"
-          size="small"
-          [attr.aria-label]="'Close' | translate"
-          (click)="dismiss.emit()"
-        >
-          <ion-icon slot="icon-only" [icon]="closeOutline" />
-        </ion-button>
+        <close-button (click)="dismiss.emit()" />
       }
     </ion-card>
   `,
@@ -48,7 +41,6 @@ export class ServerMessageCard {
 
   private readonly externalLink = inject(ExternalLinkProvider);
 
-  protected readonly closeOutline = closeOutline;
   protected readonly signs = { critical: alertCircleOutline, info: informationCircleOutline };
 
   protected openServerMessageLink(url: string): void {

@@ -1,8 +1,7 @@
 import { Component, inject, output, signal } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
-import { closeOutline } from 'ionicons/icons';
+import { IonButton } from '@ionic/angular';
 import { ActionCardComponent } from '../../../components/action-card/action-card.component';
-import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { CloseButton } from '../../../components/close-button/close-button.component';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
@@ -10,20 +9,12 @@ import { PersistenceProvider } from '../../../providers/persistence/persistence.
 /** Invites to a first Ethereum wallet, until it was heeded or closed. */
 @Component({
   selector: 'page-eth-live-card',
-  imports: [ActionCardComponent, IonButton, IonIcon, TranslatePipe],
+  imports: [ActionCardComponent, CloseButton, IonButton],
   template: `
     @if (showEthLiveCard()) {
       <action-card>
         <ng-container action-card-header>
-          <ion-button
-            class="close"
-            fill="clear"
-            size="small"
-            [attr.aria-label]="'Close' | translate"
-            (click)="hideCard()"
-          >
-            <ion-icon slot="icon-only" [icon]="closeOutline" />
-          </ion-button>
+          <close-button (click)="hideCard()" />
           <img class="picture" src="assets/img/currencies/eth.svg" alt="" />
         </ng-container>
         <div action-card-title>Start Using ETH Now</div>
@@ -45,7 +36,6 @@ export class EthLiveCardPage {
   private readonly persistence = inject(PersistenceProvider);
 
   protected readonly appName = inject(AppProvider).info.nameCase;
-  protected readonly closeOutline = closeOutline;
   protected readonly showEthLiveCard = signal(false);
 
   setShowEthLiveCard(value: boolean): void {

@@ -1,6 +1,6 @@
 import { Component, computed, inject, signal } from '@angular/core';
-import { IonButton, IonCard, IonIcon } from '@ionic/angular';
-import { closeOutline } from 'ionicons/icons';
+import { IonButton, IonCard } from '@ionic/angular';
+import { CloseButton } from '../../../components/close-button/close-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { translatable } from '../../../models/translatable';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -21,19 +21,11 @@ const FACES: { score: Score; image: string; text: string }[] = [
 /** Asks how people like the app. Nothing shows it yet. */
 @Component({
   selector: 'page-feedback-card',
-  imports: [IonButton, IonCard, IonIcon, TranslatePipe],
+  imports: [CloseButton, IonButton, IonCard, TranslatePipe],
   template: `
     @if (isShowRateCard()) {
       <ion-card>
-        <ion-button
-          class="close"
-          fill="clear"
-          size="small"
-          [attr.aria-label]="'Close' | translate"
-          (click)="hideCard()"
-        >
-          <ion-icon slot="icon-only" [icon]="closeOutline" />
-        </ion-button>
+        <close-button (click)="hideCard()" />
         <h2>{{ 'Give us feedback' | translate }}</h2>
         <p>{{ feedbackCardTitle() }}</p>
         <div class="faces">
@@ -63,7 +55,6 @@ export class FeedbackCardPage {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
 
-  protected readonly closeOutline = closeOutline;
   protected readonly faces = FACES;
   protected readonly isShowRateCard = signal(false);
   protected readonly feedbackCardTitle = computed(() => {

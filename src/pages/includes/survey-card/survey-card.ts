@@ -1,9 +1,8 @@
 import { Component, inject, signal } from '@angular/core';
-import { IonButton, IonIcon } from '@ionic/angular';
-import { closeOutline } from 'ionicons/icons';
+import { IonButton } from '@ionic/angular';
 import { ActionCardComponent } from '../../../components/action-card/action-card.component';
 import { env } from '../../../environments/environment';
-import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { CloseButton } from '../../../components/close-button/close-button.component';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
@@ -11,20 +10,11 @@ import { PersistenceProvider } from '../../../providers/persistence/persistence.
 /** Leads to a survey. Nothing shows it yet. */
 @Component({
   selector: 'page-survey-card',
-  imports: [ActionCardComponent, IonButton, IonIcon, TranslatePipe],
+  imports: [ActionCardComponent, CloseButton, IonButton],
   template: `
     @if (showSurveyCard()) {
       <action-card>
-        <ion-button
-          action-card-header
-          class="close"
-          fill="clear"
-          size="small"
-          [attr.aria-label]="'Close' | translate"
-          (click)="hideCard()"
-        >
-          <ion-icon slot="icon-only" [icon]="closeOutline" />
-        </ion-button>
+        <close-button action-card-header (click)="hideCard()" />
         <div action-card-title>Got a minute?</div>
         <div action-card-body>
           Anonymously take a brief 2-minute survey in order to help us improve the experience.
@@ -41,7 +31,6 @@ export class SurveyCardPage {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
 
-  protected readonly closeOutline = closeOutline;
   protected readonly showSurveyCard = signal(false);
 
   setShowSurveyCard(value: boolean): void {

@@ -11,13 +11,8 @@ import {
   IonNote,
   IonSpinner,
 } from '@ionic/angular';
-import {
-  ExpandableHeaderComponent,
-  ExpandableHeaderPrimaryComponent,
-} from '../../../components/expandable-header/expandable-header.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
-import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
 import { fieldClasses } from '../../../models/field-classes';
 import { withSignalFields } from '../../../models/signal-fields';
 import { FormatCurrencyPipe } from '../../../pipes/format-currency.pipe';
@@ -38,7 +33,7 @@ import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-g
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
-import { PAGE_FRAME } from '../../page-frame';
+import { WideHeaderPage } from '../../templates/wide-header-page/wide-header-page';
 import { exchangeErrorText, isRevoked } from './exchange-errors';
 import { isPurchase, signedAmount } from './operation-texts';
 
@@ -46,8 +41,6 @@ import { isPurchase, signedAmount } from './operation-texts';
 @Component({
   selector: 'page-coinbase',
   imports: [
-    ExpandableHeaderComponent,
-    ExpandableHeaderPrimaryComponent,
     FormField,
     FormRoot,
     IonButton,
@@ -60,8 +53,7 @@ import { isPurchase, signedAmount } from './operation-texts';
     IonSpinner,
     KeyValuePipe,
     NothingLearns,
-    PAGE_FRAME,
-    RevealAtScrollPosition,
+    WideHeaderPage,
   ],
   templateUrl: './coinbase.page.html',
   providers: [fieldClasses],

@@ -25,6 +25,15 @@ export class StepFailure extends Error {
 /** How many times the rate of urgent payments a merchant may ask for. */
 const HIGHEST_RATE = 10;
 
+/** What a payment costs, for the eye only. 0 in a currency while there are no rates. */
+export interface PaymentCosts {
+  invoiceFee: number;
+  networkFee: number;
+  totalAmount: number;
+  /** What the payment service gets, in coins. */
+  totalAmountStr?: string;
+}
+
 /** What a payment says of itself. */
 interface PaymentNotes {
   message: string;
@@ -114,6 +123,21 @@ export class InvoicePayment {
     throw new Error(
       this.translate.instant('The merchant asks for a miner fee far above what is usual.'),
     );
+  }
+
+  /** What the payment service adds for its own costs, in base units. */
+  invoiceFee({ coin }: Wallet, { minerFees }: Invoice): number {
+    return minerFees?.[coin.toUpperCase()]?.totalFee ?? 0;
+  }
+
+  costsOf({ coin, amount, fee }: Txp, invoiceFee: number, currency: string): PaymentCosts {
+    const toFiat = (units: number) => this.satToFiat(coin, units, currency);
+    return {
+      invoiceFee: toFiat(invoiceFee),
+      networkFee: toFiat(fee),
+      totalAmount: toFiat(amount + fee),
+      totalAmountStr: this.txFormat.formatAmountStr(coin, amount),
+    };
   }
 
   /** For the eye only. 0 while there are no rates. */

@@ -9,17 +9,16 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { IonButton, IonIcon, IonItem, IonLabel, IonList, IonTextarea } from '@ionic/angular';
+import { IonButton, IonIcon, IonItem, IonLabel, IonList } from '@ionic/angular';
 import { warning } from 'ionicons/icons';
 import type { CoinCode, NetworkName, PayProDetails, Txp } from 'wallet-client';
+import { MemoField } from '../../../components/memo-field/memo-field.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { ShortAddress } from '../../../components/short-address/short-address.component';
-import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { env } from '../../../environments/environment';
 import { coinText } from '../../../models/amounts';
 import { movePoint } from '../../../models/decimals';
 import { withSignalFields } from '../../../models/signal-fields';
-import { MEMO_LIMIT } from '../../../models/text-limits';
 import { translatable } from '../../../models/translatable';
 import type { Wallet } from '../../../models/wallet';
 import { SatToFiatPipe } from '../../../pipes/satToFiat.pipe';
@@ -73,8 +72,7 @@ const BUTTON_TEXTS = translatable({
     IonItem,
     IonLabel,
     IonList,
-    IonTextarea,
-    NothingLearns,
+    MemoField,
     PAGE_FRAME,
     PayerLine,
     PaymentRecipient,
@@ -141,7 +139,6 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   });
 
   protected readonly icons = { warning };
-  protected readonly memoLimit = MEMO_LIMIT;
   /** A contact is shown by the address, not by the name. */
   readonly showAddress = signal(false);
   /** Lists the recipients, if there are several. */

@@ -89,14 +89,21 @@ it('finds wallets and contacts by a part of their names', async () => {
   expect(page.hasContactsOrWallets()).toBe(false);
 });
 
-it('tells why a wallet can not be paid', async () => {
+it('tells why a wallet can not be paid, unless another page is coming in', async () => {
   // jsdom lays nothing out.
   Element.prototype.getClientRects = () => [new DOMRect()] as unknown as DOMRectList;
   vi.spyOn(console, 'error').mockReturnValue();
   getAddress.mockRejectedValue(new Error('Wallet needs backup'));
-  const { list, search } = create({}, [wallet('New', { needsBackup: true })]);
+  const { list, page, search } = create({}, [wallet('New', { needsBackup: true })]);
   const showAlert = vi.spyOn(TestBed.inject(PopupProvider), 'showAlert').mockResolvedValue();
   await search('');
   list.querySelector<HTMLElement>('ion-item')!.click();
   await vi.waitFor(() => expect(showAlert).toHaveBeenCalledWith('Error', 'Wallet needs backup'));
+  await vi.waitFor(() => expect(page['isOpening']).toBe(false));
+
+  list.querySelector<HTMLElement>('ion-item')!.click();
+  list.setAttribute('inert', '');
+  await vi.waitFor(() => expect(page['isOpening']).toBe(false));
+  expect(getAddress).toHaveBeenCalledTimes(2);
+  expect(showAlert).toHaveBeenCalledOnce();
 });

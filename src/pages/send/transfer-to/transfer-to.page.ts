@@ -11,6 +11,7 @@ import { AddressBookProvider } from '../../../providers/address-book/address-boo
 import type { Contact } from '../../../providers/address-book/contacts';
 import { AddressProvider, type CoinAndNetwork } from '../../../providers/address/address.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
+import { isInFront } from '../../../providers/layers/in-front';
 import { Logger } from '../../../providers/logger/logger';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
@@ -147,20 +148,16 @@ export class TransferToPage {
       const toAddress = await recipient.getAddress();
       this.logger.debug(`Got address: ${toAddress} | ${recipient.name}`);
       // The user may be paying someone else by now, and would type the amount for them.
-      if (!this.isShown()) return;
+      if (!isInFront(this.element)) return;
       if (toAddress) await this.openAmount(recipient, toAddress);
       else await this.popup.showAlert('Error - no address');
     } catch (error) {
       this.logger.error('Send: could not getAddress', error);
-      if (!this.isShown()) return;
+      if (!isInFront(this.element)) return;
       await this.popup.showAlert(this.translate.instant('Error'), this.twcError.msg(error));
     } finally {
       this.isOpening = false;
     }
-  }
-
-  private isShown(): boolean {
-    return !!this.element.getClientRects().length;
   }
 
   private async openAmount(recipient: Recipient, toAddress: string): Promise<void> {

@@ -113,7 +113,8 @@ it('keeps the last three at hand', async () => {
 
 it('counts the known balances in the new currency at once', async () => {
   const wallets = ['USD', 'EUR'].map((code) => ({ cachedStatus: { alternativeIsoCode: code } }));
-  const known = [...wallets, {}] as Wallet[];
+  const unknown = { cachedStatus: {} };
+  const known = [...wallets, unknown] as Wallet[];
   vi.spyOn(TestBed.inject(ProfileProvider), 'getWallets').mockReturnValue(known);
   vi.spyOn(TestBed.inject(WalletProvider), 'updateRemotePreferences').mockResolvedValue();
   const page = await open();
@@ -123,6 +124,7 @@ it('counts the known balances in the new currency at once', async () => {
     'JPY',
     'JPY',
   ]);
+  expect(unknown.cachedStatus).toEqual({});
 });
 
 it('offers the last ones without rates, and starts anew with a damaged list', async () => {

@@ -126,7 +126,7 @@ export class AltCurrencyPage {
     this.saveLastUsed({ name, isoCode });
     // Else the total on the home page would add up two currencies until all wallets are fetched.
     for (const { cachedStatus } of this.profile.getWallets({ showHidden: true })) {
-      if (cachedStatus) cachedStatus.alternativeIsoCode = isoCode;
+      if (cachedStatus?.alternativeIsoCode) cachedStatus.alternativeIsoCode = isoCode;
     }
     void this.stack.pop();
   }

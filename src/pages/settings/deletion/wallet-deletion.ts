@@ -38,8 +38,7 @@ export class WalletDeletion {
     } catch (error) {
       this.onGoingProcess.clear();
       this.logger.warn('Could not remove all wallet data:', error);
-      const text = (error as Partial<Error> | undefined)?.message || String(error);
-      await this.popup.showAlert(this.translate.instant('Error'), text);
+      await this.popup.showAlert(this.translate.instant('Error'), this.twcError.msg(error));
       return false;
     }
     this.onGoingProcess.clear();

@@ -32,7 +32,6 @@ import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../environments/environment';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
-import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
 import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { ExternalLinkProvider } from '../../../providers/external-link/external-link.provider';
 import { KeyProvider } from '../../../providers/key/key.provider';
@@ -40,6 +39,7 @@ import { Logger } from '../../../providers/logger/logger';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { KeyBackup } from '../../backup/key-backup';
 import { PAGE_FRAME } from '../../page-frame';
 
 /** The settings of a key and its wallets, or the list of the wallets that have none. */
@@ -73,10 +73,10 @@ export class WalletGroupSettingsPage {
   private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly injector = inject(Injector);
+  private readonly keyBackup = inject(KeyBackup);
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
-  private readonly paths = inject(DerivationPathHelperProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
@@ -149,14 +149,9 @@ export class WalletGroupSettingsPage {
   }
 
   protected openBackupSettings(): void {
-    const { walletId, rootPath } = this.wallets()[0].credentials;
-    this.logger.log('Root path:', rootPath);
-    // The recovery phrase alone would not bring such a wallet back.
-    if (this.paths.getDerivationStrategy(rootPath) === 'BIP45') {
-      void this.stack.push('WalletExportPage', { walletId });
-    } else {
-      void this.stack.push('BackupKeyPage', { keyId: this.keyId() });
-    }
+    const [wallet] = this.wallets();
+    this.logger.log('Root path:', wallet.credentials.rootPath);
+    this.keyBackup.open(this.stack, wallet);
   }
 
   protected openWalletSettings(walletId: string): void {
@@ -200,8 +195,7 @@ export class WalletGroupSettingsPage {
   }
 
   private showErrorInfoSheet(error: unknown, title: string): void {
-    const { message: msg = String(error) } = Object(error) as Partial<Error>;
-    this.logger.warn('Could not encrypt/decrypt group wallets:', msg);
-    void this.errorSheet.tell(msg, title);
+    this.logger.warn('Could not encrypt/decrypt group wallets:', error);
+    void this.errorSheet.tell(error, title);
   }
 }

@@ -15,7 +15,7 @@ import { PAGE_FRAME } from '../../page-frame';
 /**
  * The frame of a page whose large title goes over into the bar as the page scrolls. What the page
  * puts in is marked: `<ion-buttons right slot="end">`, with `wide-header-bar-button` on each button,
- * `page-content`, `footer-content`.
+ * `beside-title`, `page-content`, `footer-content`.
  */
 @Component({
   selector: 'wide-header-page',

@@ -1,6 +1,8 @@
 import { Database } from '../../../platform/database/database';
 import { BrowserKeyVault } from '../../../platform/key-vault/browser-key-vault';
 import { DesktopKeyVault } from '../../../platform/key-vault/desktop-key-vault';
+import { Obstacle } from '../../../models/obstacle';
+import { translatable } from '../../../models/translatable';
 import { becomeOnlyTab } from '../../../platform/tabs/only-tab';
 import type { Logger } from '../../logger/logger';
 import { SucceedingStorage } from './succeeding-storage';
@@ -23,10 +25,12 @@ export class LocalStorage extends SucceedingStorage {
   }
 
   protected async init(): Promise<void> {
-    if (!isSecureContext) throw new Error('Fernwick can keep wallets safe on an https page only.');
+    if (!isSecureContext) {
+      throw new Obstacle(translatable('Fernwick can keep wallets safe on an https page only.'));
+    }
     if (!this.isOnlyTab) await becomeOnlyTab();
     this.isOnlyTab = true;
-    await this.database.open();
+    await this.database.open().catch(failToOpen);
     // Asks the browser to spare the wallets when the disk runs low. Not every web view can be asked.
     if ('storage' in navigator) void navigator.storage.persist();
   }
@@ -50,5 +54,14 @@ function findItems(): Storage {
   } catch {
     // Blocked by the browser's settings.
   }
-  throw new Error('localstorage not available');
+  return failToOpen();
+}
+
+function failToOpen(cause?: unknown): never {
+  throw new Obstacle(
+    translatable(
+      'The app can not open its storage. Free some space on the disk, and let the browser keep data of this page. Then open the app again.',
+    ),
+    { cause },
+  );
 }

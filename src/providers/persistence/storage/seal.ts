@@ -1,6 +1,8 @@
 import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { managedNonce, randomBytes } from '@noble/ciphers/utils.js';
 import { base64 } from '@scure/base';
+import { Obstacle } from '../../../models/obstacle';
+import { translatable } from '../../../models/translatable';
 import type { KeyVault } from '../../../platform/key-vault/key-vault';
 
 const MARK = 'sealed:';
@@ -57,8 +59,10 @@ export function isSealed(text: string): boolean {
 }
 
 function fail(cause?: unknown): never {
-  throw new Error(
-    'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed. If the device was set up from a backup, import your recovery phrase into a new installation of the app.',
+  throw new Obstacle(
+    translatable(
+      'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed. If the device was set up from a backup, import your recovery phrase into a new installation of the app.',
+    ),
     { cause },
   );
 }

@@ -8,12 +8,7 @@ import {
   IonSpinner,
   IonToggle,
 } from '@ionic/angular';
-import {
-  ExpandableHeaderComponent,
-  ExpandableHeaderPrimaryComponent,
-} from '../../../../components/expandable-header/expandable-header.component';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
-import { RevealAtScrollPosition } from '../../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import {
   type CoinbaseLink,
@@ -29,15 +24,13 @@ import { HomeIntegrationsProvider } from '../../../../providers/home-integration
 import { Logger } from '../../../../providers/logger/logger';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
-import { PAGE_FRAME } from '../../../page-frame';
+import { WideHeaderPage } from '../../../templates/wide-header-page/wide-header-page';
 import { exchangeErrorText, isRevoked } from '../exchange-errors';
 
 /** Shows the linked account of the exchange, and lets it go. */
 @Component({
   selector: 'page-coinbase-settings',
   imports: [
-    ExpandableHeaderComponent,
-    ExpandableHeaderPrimaryComponent,
     IonButton,
     IonItem,
     IonLabel,
@@ -45,9 +38,8 @@ import { exchangeErrorText, isRevoked } from '../exchange-errors';
     IonListHeader,
     IonSpinner,
     IonToggle,
-    PAGE_FRAME,
-    RevealAtScrollPosition,
     TranslatePipe,
+    WideHeaderPage,
   ],
   templateUrl: './coinbase-settings.page.html',
 })

@@ -93,16 +93,8 @@ export class ConfirmCardPurchasePage implements OnInit {
   readonly details = computed(() => {
     const purchase = this.purchase();
     if (!purchase) return undefined;
-    const { txp, totalDiscount } = purchase;
-    const { coin, amount, fee } = txp;
-    const toFiat = (units: number) => this.payment.satToFiat(coin, units, this.currency());
-    return {
-      totalDiscount,
-      invoiceFee: toFiat(purchase.invoiceFee),
-      networkFee: toFiat(fee),
-      totalAmount: toFiat(amount + fee),
-      totalAmountStr: this.txFormat.formatAmountStr(coin, amount),
-    };
+    const { txp, totalDiscount, invoiceFee } = purchase;
+    return { totalDiscount, ...this.payment.costsOf(txp, invoiceFee, this.currency()) };
   });
   /** What the card costs, without the costs of the payment. */
   protected readonly price = computed(() => ({
@@ -221,7 +213,7 @@ export class ConfirmCardPurchasePage implements OnInit {
 
     const txp = await this.createPayment(wallet, invoice, amountUnitStr);
     if (!isLatest()) return;
-    const invoiceFee = invoice.minerFees?.[wallet.coin.toUpperCase()]?.totalFee ?? 0;
+    const invoiceFee = this.payment.invoiceFee(wallet, invoice);
     const giftData = toGiftCard(cardConfig, request, order, invoice);
     this.purchase.set({ txp, giftData, totalDiscount: order.totalDiscount ?? 0, invoiceFee });
     if (isHighFee(amountSat, invoiceFee + txp.fee)) {

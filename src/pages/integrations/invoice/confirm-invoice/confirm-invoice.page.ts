@@ -8,12 +8,11 @@ import {
   signal,
   viewChild,
 } from '@angular/core';
-import { IonButton, IonItem, IonLabel, IonList, IonTextarea } from '@ionic/angular';
+import { IonButton, IonItem, IonLabel, IonList } from '@ionic/angular';
 import type { CoinCode, NetworkName, PayProDetails, Txp } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
-import { NothingLearns } from '../../../../directives/nothing-learns/nothing-learns';
+import { MemoField } from '../../../../components/memo-field/memo-field.component';
 import { decimalText } from '../../../../models/decimals';
-import { MEMO_LIMIT } from '../../../../models/text-limits';
 import type { Wallet } from '../../../../models/wallet';
 import { SatToFiatPipe } from '../../../../pipes/satToFiat.pipe';
 import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
@@ -60,8 +59,7 @@ const TOLERANCE = { total: 1.05, fee: 2 };
     IonItem,
     IonLabel,
     IonList,
-    IonTextarea,
-    NothingLearns,
+    MemoField,
     PAGE_FRAME,
     PayerLine,
     SatToFiatPipe,
@@ -114,7 +112,6 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
   protected readonly paymentExpired = this.countDown.expired;
   protected readonly remainingTimeStr = this.countDown.remaining;
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
-  protected readonly memoLimit = MEMO_LIMIT;
 
   private readonly id = computed(() => this.invoiceId().split('?')[0]);
   private readonly clipboard = inject(ClipboardProvider);

@@ -97,14 +97,11 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   readonly details = computed(() => {
     const payment = this.payment();
     if (!payment) return undefined;
-    const { coin, amount, fee } = payment.txp;
-    const toFiat = (units: number) => this.invoices.satToFiat(coin, units, this.card()!.currency);
+    const { txp, amount, invoiceFee } = payment;
+    const { currency } = this.card()!;
     return {
-      amount: toFiat(payment.amount),
-      invoiceFee: toFiat(payment.invoiceFee),
-      networkFee: toFiat(fee),
-      totalAmount: toFiat(amount + fee),
-      totalAmountStr: this.txFormat.formatAmountStr(coin, amount),
+      amount: this.invoices.satToFiat(txp.coin, amount, currency),
+      ...this.invoices.costsOf(txp, invoiceFee, currency),
     };
   });
   /** What is to reach the card. */
@@ -242,7 +239,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
         goOn = () => undefined;
         const txp = await this.createTopUp(wallet, invoice);
         if (!isLatest()) return;
-        const invoiceFee = Number(this.invoiceFee(wallet, invoice));
+        const invoiceFee = this.invoices.invoiceFee(wallet, invoice);
         this.payment.set({ txp, invoiceId: invoice.id, amount: parsed.amountSat, invoiceFee });
         if (isHighFee(parsed.amountSat, invoiceFee + txp.fee)) {
           void this.sheets.createInfoSheet('miner-fee').present();
@@ -270,7 +267,8 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     // This invoice is never paid. It tells what the service adds.
     const invoice = most && (await this.createInvoice(wallet, { amount, currency }));
     const rest =
-      invoice && this.txFormat.unitToSat(amount, coin)! - this.invoiceFee(wallet, invoice);
+      invoice &&
+      this.txFormat.unitToSat(amount, coin)! - BigInt(this.invoices.invoiceFee(wallet, invoice));
     if (!rest || rest <= 0) throw new Error(this.translate.instant('Insufficient funds for fee'));
     return { amount: String(rest), currency: 'sat' };
   }
@@ -299,11 +297,6 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     );
     if (this.invoices.isCryptoCurrencySupported(wallet, invoice)) return invoice;
     throw this.notEnabled();
-  }
-
-  /** What the service adds for its own costs, in base units. */
-  private invoiceFee({ coin }: Wallet, { minerFees }: Invoice): bigint {
-    return BigInt(minerFees?.[coin.toUpperCase()]?.totalFee ?? 0);
   }
 
   private async createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
