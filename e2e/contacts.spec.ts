@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import type { AmountPage } from '../src/pages/send/amount/amount.page';
+import { picture } from './picture';
 import { test } from './test';
 import { createWallet, openWalletTab, pushPage } from './wallets';
 
@@ -11,7 +12,12 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
   await openBook(page);
   await createWallet(page);
   const contacts = page.locator('page-addressbook ion-item h2');
-  await page.getByRole('button', { name: 'Add Contact' }).click();
+  const first = page.getByRole('button', { name: 'Add Contact' });
+  await first.waitFor();
+  await picture(page, 'contacts-none');
+  await first.click();
+  await page.getByLabel('Name').waitFor();
+  await picture(page, 'contacts-new');
   await fill(page, 'Natalia', 'ETH', eth);
   await expect(contacts).toHaveText(['Natalia']);
   for (const [name, coin] of [
@@ -22,6 +28,7 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
     await fill(page, name, coin, btc);
   }
   await expect(contacts).toHaveText(['alice', 'Bob', 'Natalia']);
+  await picture(page, 'contacts');
   const search = page.getByPlaceholder('Search a contact');
   await search.fill('ALI');
   await expect(contacts).toHaveText(['alice', 'Natalia']);
@@ -35,6 +42,7 @@ test('keeps contacts, finds them and pays them', async ({ page }) => {
   await contacts.getByText('Bob').click();
   const contact = page.locator('page-addressbook-view');
   await expect(contact.locator('ion-note')).toHaveText(['Bob', 'BTC', 'livenet']);
+  await picture(page, 'contacts-one');
   await contact.getByText(`bitcoin:${btc}`).click();
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await contact.getByRole('button', { name: 'Send Money' }).click();
@@ -73,6 +81,7 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
   await address.fill(`bitcoin:${btc}?amount=1`);
   await page.getByLabel('Email').fill('ben');
   await expect(save).toBeDisabled();
+  await picture(page, 'contacts-new-wrong');
   await page.getByLabel('Email').fill('');
   await save.click();
   const addresses = page.locator('page-addressbook ion-item p');

@@ -32,6 +32,7 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   const choose = async (level: string) => {
     await chooser.locator('ion-select').click();
     await page.getByRole('radio', { name: level, exact: true }).click();
+    await picture(page, 'pay-fee-levels');
     await page.getByRole('button', { name: 'Ok' }).click();
   };
   await choose('Urgent');
@@ -42,6 +43,10 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   await rate.clear();
   await expect(chooser).toContainText('Transactions without fee are not supported.');
   await picture(page, 'pay-fee-none');
+  await rate.fill('0.5');
+  await expect(chooser).toContainText('lower than recommended');
+  await picture(page, 'pay-fee-low');
+  await rate.clear();
   await rate.pressSequentially('12,5');
   await chooser.getByRole('button', { name: 'Apply changes' }).click();
   await expect(fee).toContainText(/Custom\s+0\.\d+ BTC/);
@@ -60,5 +65,10 @@ test('on a phone, a payment is slid, at the fee that its user chose', async ({
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(page.getByText('Payment Sent')).toBeVisible();
   await page.getByRole('button', { name: 'OK', exact: true }).click();
-  await expect(page.locator('history-row').first()).toContainText(/Sending\s+0\.01 BTC/);
+  const sent = page.locator('history-row').first();
+  await expect(sent).toContainText(/Sending\s+0\.01 BTC/);
+  await sent.click();
+  const memo = page.locator('page-tx-details').getByRole('textbox', { name: 'Memo' });
+  await expect(memo).toHaveValue('For the boat');
+  await picture(page, 'tx-sent');
 });

@@ -43,7 +43,10 @@ test('a card is bought from a wallet and delivered', async ({ page, phone, servi
   await enterAmount.click();
   await typeAmount(page, '40');
   await page.keyboard.press('Enter');
-  await page.locator('wallet-selector').getByText('Savings').click();
+  const payer = page.locator('wallet-selector').getByText('Savings');
+  await payer.click({ trial: true }); // Waits until it has slid in.
+  await picture(page, 'gift-cards-confirm-choose', 1000);
+  await payer.click();
   const confirm = page.locator('confirm-card-purchase-page');
   await expect(confirm).toContainText(/Quillmoor Gift Card\s*\$40\.00/);
   await expect(confirm).toContainText(/Discount\s*-2\.00 USD/);
@@ -67,15 +70,20 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
 
   const home = page.locator('gift-cards');
   await expect(home).toContainText('Save 5% off Quillmoor');
+  await picture(page, 'gift-cards-home-none', 1300);
   await home.getByText('Buy Gift Cards').click();
   const catalogue = page.locator('card-catalog-page');
   await expect(catalogue.locator('card-list-item').first()).toContainText(
     /Quillmoor\s*\$5 — \$500\s*Save 5%/,
   );
+  await picture(page, 'gift-cards-catalogue', 1000);
   await catalogue.getByRole('searchbox').fill('NORR');
   await expect(catalogue.locator('card-list-item')).toHaveCount(1);
   await catalogue.getByText('Norrfell Outdoor').click();
-  await page.getByRole('button', { name: 'GOT IT' }).click();
+  const understood = page.getByRole('button', { name: 'GOT IT' });
+  await understood.click({ trial: true });
+  await picture(page, 'gift-cards-buy-print');
+  await understood.click();
   await page.getByRole('button', { name: 'Enter Amount' }).click();
   await expect(page.locator('info-sheet')).toHaveCount(0);
   await expect(page.locator('page-amount')).toContainText('USD');
@@ -90,6 +98,7 @@ test('gift cards are chosen, spent and put away', async ({ page, phone }) => {
   await catalogue.getByText('Tavrello').click();
   const brand = page.locator('buy-card-page');
   await expect(brand.locator('.total')).toHaveText('$50');
+  await picture(page, 'gift-cards-buy-fixed');
   await brand.getByRole('button', { name: 'Larger amount' }).click();
   await expect(brand.locator('.total')).toHaveText('$100');
   await expect(brand.getByRole('button', { name: 'Larger amount' })).toBeHidden();

@@ -1,5 +1,6 @@
 import { Page, expect } from '@playwright/test';
 import { drag } from './finger';
+import { picture } from './picture';
 import { control, test } from './test';
 import { appOf, openWalletTab } from './wallets';
 
@@ -9,12 +10,15 @@ test('a new user makes a first key, and sees a payment arrive without doing anyt
 }) => {
   test.slow(); // News come every 15 seconds.
   await openWalletTab(page);
+  await page.getByRole('button', { name: 'Get Started' }).waitFor();
+  await picture(page, 'home-first');
   await createFirstWallets(page);
   const home = page.locator('page-home');
   const lines = home.locator('wallet-item-content');
   await expect(lines).toHaveText([/0 NVX\s*0 USD/, /0 BTC\s*0 USD/, /0 ETH\s*0 USD/]);
   await expect(home.locator('.total')).toHaveText('$0.00');
   await expect(home.getByText('NEED BACKUP')).toBeVisible();
+  await picture(page, 'home-new');
 
   const app = await appOf(page);
   const address = await app.evaluate(({ profile, wallets }) => {
@@ -31,6 +35,7 @@ test('a new user makes a first key, and sees a payment arrive without doing anyt
 
   await openWalletTab(page);
   await expect(lines.nth(1)).toHaveText(/0\.50BTC/);
+  await picture(page, 'home-wallets');
 });
 
 test('balances are hidden until they are shown again', async ({ page }) => {
@@ -42,6 +47,7 @@ test('balances are hidden until they are shown again', async ({ page }) => {
 
   await openWalletTab(page);
   await expect(home.locator('wallet-item-content .balance')).toHaveText(['***', '***', '***']);
+  await picture(page, 'home-hidden');
   await home.getByRole('button', { name: 'Show balances' }).click();
   await expect(home.locator('.total')).toHaveText('$0.00');
 });
@@ -50,18 +56,20 @@ test('a message of the wallet service stays until it is closed', async ({ page, 
   await control(services, '/server-messages', [
     { id: 'other', priority: 0, app: 'another', title: 'For others' },
     { id: 'rest', priority: 2, title: 'A day of rest', body: '<b>Sunday</b>', dismissible: true },
-    { id: 'news', priority: 3, title: 'News' },
+    { id: 'news', priority: 3, category: 'critical', title: 'Update the app now' },
   ]);
   await openWalletTab(page);
   await createFirstWallets(page);
   const card = page.locator('server-message-card');
   await expect(card).toHaveText(/A day of rest\s*<b>Sunday<\/b>/);
+  await picture(page, 'home-message');
   await card.getByRole('button', { name: 'Close' }).click();
   // A refresh that is under way brings the next one.
   await expect(page.getByText('A day of rest')).toHaveCount(0);
 
   await openWalletTab(page);
-  await expect(card).toHaveText('News');
+  await expect(card).toHaveText('Update the app now');
+  await picture(page, 'home-message-critical');
   await control(services, '/server-messages', []);
 });
 
@@ -78,6 +86,8 @@ test.describe('with a finger', () => {
     const line = page.locator('page-home ion-item-sliding').last();
     const { y, height } = (await line.boundingBox())!;
     await drag(page, y + height / 2, 100, 120, 200, 280);
+    await line.getByText('Settings').click({ trial: true }); // Waits until it stands still.
+    await picture(page, 'home-slid');
     await line.getByText('Settings').click();
     await page.locator('page-wallet-settings ion-back-button').click();
     await expect(line.getByText('Settings')).toBeHidden();

@@ -153,6 +153,7 @@ test('a derivation path leads to the one wallet that stands there', async ({
   await answer(page, 'Invalid derivation path for selected coin', 'Ok');
   await path.fill("m/44'/145'/2'");
   await importIt.click();
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   await expect(page.locator('page-home')).toContainText('Third');
 
   // A phrase that was typed counts as backed up.

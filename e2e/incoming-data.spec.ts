@@ -1,23 +1,13 @@
 import { type Page, expect } from '@playwright/test';
-import type { Invoice, InvoiceOptions } from '../services/payment-service/invoices';
+import type { Invoice } from '../services/payment-service/invoices';
+import { createInvoice } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
+import { picture } from './picture';
 import { createWallet, fund, openFunded, openWallet, openWalletTab, skipBackup } from './wallets';
 
 const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
-
-async function createInvoice(
-  services: Record<string, string>,
-  options: Partial<InvoiceOptions> = {},
-): Promise<Invoice> {
-  const response = await fetch(`${services['payments']}/invoices`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ price: 4.5, currency: 'USD', itemDesc: 'Tea', ...options }),
-  });
-  return ((await response.json()) as { data: Invoice }).data;
-}
 
 /** The link as the app knows it. The services of a test listen elsewhere. */
 const linkTo = ({ id }: Invoice) => `http://localhost:3234/i/${id}`;
@@ -46,9 +36,11 @@ test('the home page shows what the clipboard asks for', async ({
   await expect(card).toHaveText(
     /Copied Payment URL.*Payment request.*From:\s+localhost:\d+.*0\.0000\d+ BTC.*1[45]:\d\d.*Pay Now/s,
   );
+  await picture(page, 'home-clipboard-request');
 
   await copyElsewhere(phone, linkTo({ ...invoice, id: 'gone' }));
   await expect(card).toHaveText(/There is no such invoice\s*Pay Now/);
+  await picture(page, 'home-clipboard-failed');
   expect(errors.splice(0)).toEqual([
     expect.stringContaining('404'),
     '[error] Quenro Get Invoice: ERROR There is no such invoice',
@@ -57,21 +49,30 @@ test('the home page shows what the clipboard asks for', async ({
   // Another request doesn't wear the amount of the one before.
   await copyElsewhere(phone, linkTo(invoice));
   await expect(card).toHaveText(/Copied Invoice URL.*From:\s+Quenro.*\$4\.50/s);
+  await picture(page, 'home-clipboard-invoice');
   await card.getByText('Pay Now').click();
   await expect(page.locator('confirm-invoice-page')).toContainText('4.50 USD');
   await expect(page.getByText('Error: No Wallets Available')).toBeVisible();
+  await picture(page, 'invoice-no-wallet');
   await page.getByRole('button', { name: 'GOT IT' }).click();
+  await expect(page.locator('info-sheet')).toHaveCount(0);
+  await picture(page, 'invoice-none-chosen');
   await phone.pressBack();
 
   await expect(card).toBeVisible();
   await copyElsewhere(phone, '');
   await expect(card).toHaveCount(0);
 
+  await copyElsewhere(phone, `bitcoin:${BTC}?amount=0.5`);
+  await expect(card).toContainText('Copied Bitcoin URI');
+  await picture(page, 'home-clipboard-uri');
+
   await copyElsewhere(phone, KEY);
   await expect(card).toHaveText(/Copied Private Key\s*•+$/);
   await card.getByText('•').click();
   const menu = page.locator('incoming-data-menu');
   await expect(menu).toHaveText(new RegExp(`Private Key\\s*${KEY}\\s*Sweep paper wallet\\s*Close`));
+  await picture(page, 'sheet-scanned-key');
   await menu.getByText('Sweep paper wallet').click();
   await expect(page.locator('page-paper-wallet')).toBeVisible();
   await page.getByRole('button', { name: 'Ok' }).click();
@@ -98,6 +99,7 @@ test('links open their pages', async ({ errors, page, phone, services }) => {
   await expect(page.locator('incoming-data-menu')).toHaveText(
     /Website\s*https:\/\/example.org\s*Open website\s*Copy to clipboard\s*Close/,
   );
+  await picture(page, 'sheet-scanned-url');
 
   // The next page doesn't open beneath it.
   await phone.openUrl(`bitcoin:${BTC}`);
@@ -134,6 +136,7 @@ test('a link is paid in its own coin, whichever wallet is open', async ({
   await choice.getByText('Travels').click({ trial: true }); // Waits until it has slid in.
   await phone.pressBack();
   await expect(choice).toHaveCount(0);
+  await picture(page, 'pay-no-wallet');
   await page.getByText('Select a wallet').click();
   await choice.getByText('Travels').click();
   await expect(page.locator('page-confirm')).toContainText(/From\s+Travels/);
@@ -166,6 +169,7 @@ test('a shop is paid by its link', async ({ page, phone, services }) => {
   await expect(page.locator('page-wallet-details')).toContainText('0.25 BTC');
   await phone.openUrl(invoice.paymentCodes['BTC'].BIP73!);
   await expect(page.locator('page-confirm')).toContainText('Tea');
+  await picture(page, 'pay-request');
   const pay = page.getByRole('button', { name: 'Slide to pay' });
   await expect(pay).toBeEnabled();
   // Once the page has come in, its title gets the focus.
@@ -188,6 +192,7 @@ test('an invoice is paid from the wallet that its payer chooses', async ({
   await phone.openUrl(linkTo(invoice));
   const confirm = page.locator('confirm-invoice-page');
   await expect(confirm).toContainText(/0\.000\d+ BTC.*5\d\.\d\d USD.*Savings/s);
+  await picture(page, 'invoice-phone');
   await confirm.getByText('Savings').click();
   await page.locator('wallet-selector').getByText('Travels').click();
   await expect(confirm).toContainText('Travels');

@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import { readExportCode } from '../src/models/export-code';
+import { picture } from './picture';
 import { readQr } from './read-qr';
 import { test } from './test';
 import { appOf, createWallet, openWalletTab, pushPage, skipBackup } from './wallets';
@@ -64,6 +65,7 @@ test('a key gets a password, and gives it up for the right one only', async ({ e
     await answer(page, 'Enter a new encrypt password', 'secret');
     await answer(page, 'Confirm your new encrypt password', 'secret');
     await expect(toggle(page)).toBeChecked();
+    await picture(page, 'key-settings-password', 1500);
   });
 
   await test.step('secrets ask for it from then on, also after a restart', async () => {
@@ -94,7 +96,10 @@ test('the extended private key is copied, but never shown', async ({ context, pa
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const { keyId } = await createWallet(page);
   await pushPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId });
-  await page.getByRole('button', { name: 'Copy to clipboard' }).click();
+  const copy = page.getByRole('button', { name: 'Copy to clipboard' });
+  await copy.waitFor();
+  await picture(page, 'key-extended');
+  await copy.click();
   await expect(page.getByText('Copied to Clipboard')).toBeVisible();
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(/^xprv/);
   expect(await page.content()).not.toContain('xprv');
@@ -116,6 +121,7 @@ test('wallets keep the order that the user gave them', async ({ page }) => {
     (await settings(page).locator(lines).allInnerTexts()).map((text) => text.trim());
   await pushPage(page, 'WalletGroupSettingsPage', { keyId });
   await expect(settings(page)).toContainText('This key contains 3 wallets.');
+  await picture(page, 'key-settings', 1500);
 
   await settings(page).getByRole('button', { name: 'Help' }).click();
   await expect(page.getByText('Your funds, on your device')).toBeVisible();
@@ -137,6 +143,7 @@ test('wallets keep the order that the user gave them', async ({ page }) => {
   await expect.poll(() => names('ion-reorder-group ion-label')).toEqual(['Three', 'Two', 'One']);
   await page.keyboard.press('ArrowUp');
   await expect.poll(() => names('ion-reorder-group ion-label')).toEqual(['Two', 'Three', 'One']);
+  await picture(page, 'key-settings-reorder');
   await settings(page).getByRole('button', { name: 'Done' }).click();
 
   await page.reload();
@@ -156,10 +163,14 @@ test('a key goes with all its wallets, and comes back by its code', async ({ err
   await pushPage(page, 'WalletGroupQrExportPage', { keyId });
   const code = readExportCode(await readQr(page.locator('page-wallet-group-qr-export qr-code')));
   expect(code).toMatchObject({ type: '1', hasPassphrase: false });
+  await picture(page, 'key-export');
 
   await pushPage(page, 'WalletGroupDeletePage', { keyId });
+  const button = page.locator('page-wallet-group-delete').getByRole('button', { name: 'Delete' });
+  await button.waitFor();
+  await picture(page, 'key-delete');
   const remove = async () => {
-    await page.locator('page-wallet-group-delete').getByRole('button', { name: 'Delete' }).click();
+    await button.click();
     await answer(page, 'Are you sure you want to delete');
   };
   await test.step('a full disk is told, and the next try goes through', async () => {

@@ -1,6 +1,7 @@
 import { Page, expect } from '@playwright/test';
 import { answerOf, openModal, openWallet, readLock } from './app';
 import { PROFILE, Phone, test } from './phone';
+import { picture } from './picture';
 
 const ENTER = 'Please enter your PIN';
 const CONFIRM = 'Confirm your PIN';
@@ -242,6 +243,7 @@ test('a known finger unlocks, and only that', async ({ page, phone }) => {
   const checks = () =>
     phone.calls.filter((call) => call === 'BiometricAuthNative.internalAuthenticate').length;
   await expect.poll(checks).toBe(1);
+  await picture(page, 'lock-finger');
   await phone.pressBack();
   await page.getByRole('button', { name: 'Scan again' }).click();
   await expect.poll(checks).toBe(2);

@@ -2,6 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import type { DatafeedPage } from '../src/pages/trader/datafeed/datafeed.page';
 import { whenOpened } from './app';
 import { drag } from './finger';
+import { picture } from './picture';
 import { control, test } from './test';
 
 const market = (page: Page) => page.locator('page-topcoins');
@@ -13,15 +14,22 @@ test('shows what coins cost, on any exchange and in any currency', async ({ page
   await page.goto('/?ionic:animated=false');
   await expect(line(page, 'BTC')).toHaveText(/BTC\s*\$\d{2,3},\d{3}\.\d\d\s*-?\d+\.\d\d%/);
   await expect(line(page, 'TOP20')).toHaveText(/\$\d+\.\d\dB/);
+  await picture(page, 'market');
 
   await market(page).getByRole('button', { name: 'Currency USD' }).click();
+  await expect(page.getByText('Euro (EUR)')).toBeVisible();
+  await picture(page, 'market-currency');
   await page.getByRole('searchbox').fill('euro');
   await page.getByText('Euro (EUR)').click();
   await expect(line(page, 'ETH')).toHaveText(/ETH\s*EUR\d,\d{3}\.\d\d/);
 
   await market(page).locator('ion-select').click();
-  await page.locator('ion-popover').getByText('Binance Hot Wallets').click();
+  const exchange = page.locator('ion-popover').getByText('Binance Hot Wallets');
+  await exchange.waitFor();
+  await picture(page, 'market-exchange');
+  await exchange.click();
   await expect(line(page, 'BTC.B')).toHaveText(/EUR\d+\.\d\d[BM]/);
+  await picture(page, 'market-wallets');
   await expect(line(page, 'BTC')).toHaveCount(0);
 
   await page.reload();
@@ -50,6 +58,7 @@ test('finds coins, and opens one', async ({ page }) => {
   await market(page).getByRole('button', { name: 'Search' }).click();
   await market(page).getByRole('searchbox').fill('Bt');
   await expect(lines(page)).toHaveText([/BTC/, /BTT/]);
+  await picture(page, 'market-search');
   await lines(page).first().click();
   const datafeed = page.locator('page-datafeed');
   await expect(datafeed).toBeVisible();
@@ -64,6 +73,9 @@ test('finds coins, and opens one', async ({ page }) => {
   await datafeed.locator('ion-back-button').click();
   await market(page).getByRole('button', { name: 'Close' }).click();
   await expect(line(page, 'ETH')).toBeVisible();
+  await lines(page).last().scrollIntoViewIfNeeded();
+  await expect(market(page).locator('.strip')).toBeVisible();
+  await picture(page, 'market-scrolled');
 });
 
 test('keeps the favourite coins, and tells once how to mark them', async ({ page }) => {
@@ -71,7 +83,10 @@ test('keeps the favourite coins, and tells once how to mark them', async ({ page
   const favorites = market(page).locator('.favorites');
   await expect(favorites).toHaveText('4');
   await swipe(page, 'SOL');
-  await line(page, 'SOL').getByRole('button', { name: 'Add to favorites' }).click();
+  const add = line(page, 'SOL').getByRole('button', { name: 'Add to favorites' });
+  await add.click({ trial: true }); // Waits until it stands still.
+  await picture(page, 'market-swiped');
+  await add.click();
   await expect(page.getByText('Coin was added to favorites')).toBeVisible();
   await expect(favorites).toHaveText('5');
   await swipe(page, 'ETH');
@@ -81,8 +96,12 @@ test('keeps the favourite coins, and tells once how to mark them', async ({ page
   await page.reload();
   await expect(favorites).toHaveText('4');
   await favorites.click();
-  await page.getByRole('button', { name: 'OK' }).click();
+  const understood = page.getByRole('button', { name: 'OK' });
+  await understood.waitFor();
+  await picture(page, 'market-favorites-hint');
+  await understood.click();
   await expect(lines(page)).toHaveText([/TOP20/, /BTC/, /NVX/, /SOL/]);
+  await picture(page, 'market-favorites');
 
   await page.clock.install();
   await page.reload();
@@ -132,6 +151,7 @@ test('tells that the trading service is away, and goes on when it is back', asyn
   await setFaults({ path: 'GetTopCoins', status: 500 });
   await page.goto('/?ionic:animated=false');
   await expect(market(page).getByText("The trading service can't be reached.")).toBeVisible();
+  await picture(page, 'market-away');
   await setFaults();
   await market(page).getByRole('button', { name: 'Try again' }).click();
   await expect(line(page, 'BTC')).toBeVisible();
@@ -141,6 +161,7 @@ test('tells that the trading service is away, and goes on when it is back', asyn
   await page.getByRole('tab', { name: 'Trade' }).click();
   await expect(market(page).getByText('These prices are old')).toBeVisible();
   await expect(line(page, 'BTC')).toBeVisible();
+  await picture(page, 'market-old');
   await setFaults();
   expect(errors.splice(0).join('\n')).toContain('Could not load the top coins');
 });

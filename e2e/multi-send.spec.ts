@@ -67,4 +67,8 @@ test('several recipients are paid at once, each with an amount of its own', asyn
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   const paid = page.locator('page-wallet-details history-row').first();
   await expect(paid).toContainText('0.0125 BTC');
+  await paid.click();
+  await page.getByText('Multiple recipients').click();
+  await expect(page.locator('page-tx-details')).toContainText('0.0025 BTC');
+  await picture(page, 'tx-many', 1100);
 });

@@ -1,4 +1,5 @@
 import { Page, expect } from '@playwright/test';
+import { picture } from './picture';
 import { collectErrors, control, test } from './test';
 import { openWalletTab, pushPage } from './wallets';
 
@@ -6,16 +7,21 @@ test('makes a key with wallets of several coins', async ({ page }) => {
   await openWalletTab(page);
   await pushPage(page, 'SelectCurrencyPage', { isZeroState: true });
   const create = page.getByRole('button', { name: 'Create' });
+  await create.waitFor();
+  await picture(page, 'add-first-wallets');
   for (const coin of await page.getByRole('switch').all()) await coin.click();
   await expect(create).toBeDisabled();
   await page.getByRole('switch', { name: 'Bitcoin' }).click();
   await page.getByRole('switch', { name: 'Ethereum' }).click();
   await create.click();
+  await expect(page.getByText('Your funds, on your device')).toBeInViewport({ ratio: 1 });
+  await picture(page, 'add-key-slides');
   await learnWhatAKeyIs(page);
   await goWithoutPassword(page);
   await expect(page.locator('page-select-currency')).toHaveCount(0);
   await pushPage(page, 'AddWalletPage');
   await expect(page.locator('page-add-wallet ion-item')).toHaveText(/GROUP 1\s*2 Wallets/);
+  await picture(page, 'add-keys');
 });
 
 test('wallets of a new key stand in the order of their coins, also when one comes late', async ({
@@ -40,8 +46,14 @@ test('three people make a wallet together', async ({ browser, errors, page: ann 
   const othersErrors = [ben, cleo].map((page) => collectErrors(page));
 
   await openMenu(ann);
-  await ann.getByText('Shared Wallet', { exact: true }).click();
-  await ann.getByText('Bitcoin (BTC)').click();
+  const shared = ann.getByText('Shared Wallet', { exact: true });
+  await shared.waitFor();
+  await picture(ann, 'add-menu');
+  await shared.click();
+  const bitcoin = ann.getByText('Bitcoin (BTC)');
+  await bitcoin.waitFor();
+  await picture(ann, 'add-coins');
+  await bitcoin.click();
   await ann.getByLabel('Wallet name').fill('Family');
   await expect(ann.getByRole('button', { name: 'Create' })).toBeDisabled();
   await ann.getByLabel('Your name').fill('Ann');
@@ -50,6 +62,7 @@ test('three people make a wallet together', async ({ browser, errors, page: ann 
   await learnWhatAKeyIs(ann);
   await goWithoutPassword(ann);
   await expect(ann.getByText('Family [2-of-3]')).toBeVisible();
+  await picture(ann, 'add-waiting');
   await ann.getByRole('button', { name: 'Wallet Invitation' }).click();
   const invitation = (await ann.locator('info-sheet .code').innerText()).trim();
   await ann.getByRole('button', { name: 'OK' }).click();

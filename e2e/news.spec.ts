@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import { PROFILE, test as onPhone } from './phone';
+import { picture } from './picture';
 import type { TabNews } from '../src/pages/news/news.page';
 import { afterDrawing, test } from './test';
 
@@ -38,6 +39,7 @@ test('new posts count as read once they were scrolled past', async ({ page, serv
   const news = page.locator('page-news');
   await expect(news.locator('ion-item')).toHaveText(titles.slice(0, 10));
   await expect(news.getByAltText('New')).toHaveCount(3);
+  await picture(page, 'news-unread');
   await news.locator('ion-item').first().hover();
   await page.mouse.wheel(0, 60);
   const heard = () => news.evaluate((element) => ng.getComponent<TabNews>(element)['oldScrollTop']);
@@ -59,6 +61,7 @@ test('new posts count as read once they were scrolled past', async ({ page, serv
   await page.getByRole('tab', { name: 'News' }).click();
   await expect(news.locator('ion-item')).toHaveCount(10);
   await expect(count).toHaveCount(0);
+  await picture(page, 'news');
 });
 
 test('many new posts are read at the end of the list, and stay so', async ({ page, services }) => {
@@ -71,6 +74,7 @@ test('many new posts are read at the end of the list, and stay so', async ({ pag
   await rows.first().hover();
   await page.mouse.wheel(0, 5000);
   await expect(count).toHaveCount(0);
+  await picture(page, 'news-more');
   await page.getByRole('button', { name: 'Load more' }).click();
   await expect(rows).toHaveCount(length);
 
@@ -185,6 +189,7 @@ test('without the sites, both tabs say so and try again', async ({ errors, page 
     await page.getByRole('tab', { name: tab }).click();
     const content = page.locator('ion-tab:not(.tab-hidden)');
     await expect(content.getByText('No connection')).toBeVisible();
+    await picture(page, `${tab.toLowerCase()}-offline`);
     await page.unroute(sites);
     await content.getByRole('button', { name: 'Try again' }).click();
     await expect(content.locator(answer).first()).toBeVisible();
@@ -212,8 +217,12 @@ test('a missing picture leaves its place blank', async ({ errors, page }) => {
 test('a shop is found by its name, and sells', async ({ context, page }) => {
   await page.getByRole('tab', { name: 'Shop' }).click();
   const shops = page.locator('page-nvxbazaar');
-  await shops.getByRole('button', { name: 'Books' }).click();
+  const books = shops.getByRole('button', { name: 'Books' });
+  await books.waitFor();
+  await picture(page, 'shop');
+  await books.click();
   await expect(shops.locator('ion-item')).toHaveCount(4);
+  await picture(page, 'shop-category');
   await shops.getByRole('searchbox').fill('ATLAS');
   const opened = context.waitForEvent('page');
   await shops.getByText('Maps and guides for people who walk').click();
@@ -234,7 +243,10 @@ onPhone('a phone shares posts, and shows shops above the app', async ({ page, ph
   const post = page.locator('page-news ion-item').first();
   const text = await post.textContent();
   await post.click();
-  await page.getByRole('button', { name: 'Share', exact: true }).click();
+  const share = page.getByRole('button', { name: 'Share', exact: true });
+  await share.waitFor();
+  await picture(page, 'news-post', 1800);
+  await share.click();
   await expect.poll(() => phone.shared['text']).toBe(text);
   expect(phone.shared['url']).toMatch(/\/news\/\d+$/);
 

@@ -2,6 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import { hash160 } from '@scure/btc-signer/utils.js';
 import { encodeAddress } from 'wallet-client/addresses/codec';
 import { type PaperKey, paperKeyText, paperPublicKey } from 'wallet-client/private-keys';
+import { playDevice } from './app';
 import { picture } from './picture';
 import { control, test } from './test';
 import { appOf, createWallet, openWalletTab, pushPage, skipBackup } from './wallets';
@@ -36,6 +37,7 @@ test('a paper wallet is swept into the wallet that is chosen', async ({
   await sweeper.getByText('Daily').click();
   const sheet = page.locator('wallet-selector');
   await expect(sheet.locator('ion-item')).toHaveCount(2);
+  await picture(page, 'sweep-choice');
   await sheet.getByText('Savings').click();
   await expect(sweeper.getByText('Savings')).toBeVisible();
 
@@ -84,12 +86,13 @@ test('a paper wallet that was emptied after a failure was told counts as swept',
   errors.length = 0; // The browser reports the answers that failed.
 });
 
-test('an encrypted paper wallet opens by its passphrase only', async ({
+test('on a phone, an encrypted paper wallet opens by its passphrase only', async ({
   errors,
   page,
   services,
 }) => {
   test.slow(); // Opening one takes a second or more, by design.
+  await playDevice(page, { isPhoneShell: true });
   await makeWallet(page, 'Daily');
   const privateKey = Uint8Array.from(
     Buffer.from('cbf4b9f70470856bb4f40f80b87edb90865997ffee6df315ab166d713af433a5', 'hex'),
@@ -107,6 +110,7 @@ test('an encrypted paper wallet opens by its passphrase only', async ({
     expect(errors.splice(0)).toHaveLength(1);
   }
   await expect(page.locator('page-paper-wallet .amount')).toHaveText(['0.01 BTC']);
+  await picture(page, 'sweep-phone');
 });
 
 test('a paper wallet needs a wallet that can receive', async ({ page }) => {

@@ -1,21 +1,9 @@
 import { type Page, expect } from '@playwright/test';
-import { offer, typeAmount } from './app';
+import { inviteCardHolder, offer, typeAmount } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
 import { picture } from './picture';
 import { openFunded, openWalletTab } from './wallets';
-
-/** What the web page of the payment service gives to someone who has a card. */
-async function invite(services: Record<string, string>, options?: object) {
-  const person = { email: 'ann@example.com', givenName: 'Ann', familyName: 'Baker' };
-  const url = `${services['payments']}/visa/dashboard/add-to-quenro-wallet-confirm`;
-  const response = await fetch(url, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ ...person, ...options }),
-  });
-  return (await response.json()) as { link: string; code?: string };
-}
 
 /** With cards, which the build leaves out. */
 async function start(page: Page, phone: Phone): Promise<void> {
@@ -38,12 +26,15 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await start(page, phone);
   await createFunded(page, services);
   const home = page.locator('page-home');
-  await home.getByRole('button', { name: 'Get Started' }).click();
+  const getStarted = home.getByRole('button', { name: 'Get Started' });
+  await getStarted.waitFor();
+  await picture(page, 'payment-card-home', 1400);
+  await getStarted.click();
   await expect(page.locator('page-quenro-card-intro')).toContainText('swipe anywhere');
   await picture(page, 'payment-card-intro');
   await page.locator('page-quenro-card-intro ion-back-button').click();
 
-  const { link, code } = await invite(services, { twoFactor: true });
+  const { link, code } = await inviteCardHolder(services, { twoFactor: true });
   await phone.openUrl(link);
   await page.locator('ion-alert input').fill(code!);
   await page.getByRole('button', { name: 'Ok' }).click();
@@ -62,7 +53,10 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await card.getByRole('button', { name: 'Add funds' }).click();
   await typeAmount(page, '25');
   await page.keyboard.press('Enter');
-  await page.locator('wallet-selector').getByText('Savings').click();
+  const payer = page.locator('wallet-selector').getByText('Savings');
+  await payer.click({ trial: true }); // Waits until it has slid in.
+  await picture(page, 'payment-card-top-up-choose');
+  await payer.click();
   const topUp = page.locator('page-quenro-card-top-up');
   await expect(topUp).toContainText(/Funds to be added\s*2[45]\.\d\d USD/);
   await picture(page, 'payment-card-top-up-phone');
@@ -76,7 +70,10 @@ test('a card is linked, topped up from a wallet and unlinked', async ({
   await expect(home.getByText(/Card \(\d{4}\)/)).toBeVisible();
   await expect(home.locator('quenro-card-home')).toHaveCount(0);
   await home.getByRole('button', { name: 'Settings', exact: true }).click();
-  await page.getByRole('button', { name: 'Add Card' }).click();
+  const addCard = page.getByRole('button', { name: 'Add Card' });
+  await addCard.waitFor();
+  await picture(page, 'settings', 1800);
+  await addCard.click();
   await page.getByRole('button', { name: 'Connect my Quenro Card' }).dblclick();
   await page.getByRole('button', { name: 'Ann (ann@example.com)' }).click();
   await page.getByRole('button', { name: /^Quenro Visa/ }).click();

@@ -9,6 +9,6 @@ export const areTaken = !!process.env['PICTURES'];
  */
 export async function picture(page: Page, name: string, height?: number): Promise<void> {
   if (!areTaken) return;
-  const { takePicturesBetween } = await import('../scripts/pictures/views');
-  await takePicturesBetween(page, name, height);
+  const { takePictures } = await import('../scripts/pictures/views');
+  await takePictures(page, name, height);
 }

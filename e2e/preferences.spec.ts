@@ -1,6 +1,7 @@
 import { type Locator, type Page, expect } from '@playwright/test';
 import { readFile } from 'node:fs/promises';
 import { PROFILE, test } from './phone';
+import { picture } from './picture';
 import { control, test as inBrowser } from './test';
 import { appOf, createWallet, fund, openWalletTab, pushPage } from './wallets';
 
@@ -129,9 +130,13 @@ inBrowser('the log is filtered, and saved without secrets', async ({ page }) => 
   await expect(log).toContainText('[debug]');
   for (let i = 0; i < 3; i++) await log.getByRole('slider').press('ArrowLeft');
   await expect(log).toContainText('No entries for this log level.');
+  await picture(page, 'preferences-log-empty');
 
   await log.getByRole('button', { name: 'Options' }).click();
-  await page.getByRole('button', { name: 'Download logs' }).click();
+  const save = page.getByRole('button', { name: 'Download logs' });
+  await save.click({ trial: true }); // Waits until it has slid in.
+  await picture(page, 'preferences-log-menu');
+  await save.click();
   const saving = page.waitForEvent('download');
   await page.getByRole('button', { name: 'I understand' }).click();
   const file = await saving;
@@ -206,6 +211,7 @@ inBrowser(
       await page.getByRole('tab', { name: 'Chat' }).click();
     });
     await expectFilled(chat);
+    await picture(page, 'tabs-chat');
 
     await test.step("and can't put another page in the place of the app", async () => {
       const text = chat.frameLocator('iframe').locator('p');

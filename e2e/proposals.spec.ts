@@ -36,6 +36,11 @@ test('two members pay together', async ({ browser, errors, page: ann, services }
   await fund(services, 1, ann, ben);
   const bensErrors = collectErrors(ben);
   await propose(ann, 'New sails', { isSigned: true });
+  await ann.locator('page-wallet-details ion-list-header ion-button').click(NEWS);
+  await ann.locator('page-proposals').getByText('New sails').click();
+  const annsView = ann.locator('page-txp-details');
+  await expect(annsView.locator('payment-timeline li')).toHaveCount(2);
+  await picture(ann, 'proposal-signed', 1200);
 
   await ben.getByText('New sails').click(NEWS);
   const details = ben.locator('page-txp-details');
@@ -49,11 +54,22 @@ test('two members pay together', async ({ browser, errors, page: ann, services }
   await expect(ben.locator('page-finish')).toContainText('Payment Sent');
   await ben.locator('page-finish').getByRole('button').click();
   await expect(details).toHaveCount(0);
+  await expect(annsView).toContainText('Payment Sent', NEWS);
+  await picture(ann, 'proposal-sent', 1200);
+  await annsView.getByRole('button', { name: 'Close' }).click();
 
   for (const page of [ann, ben]) {
     await expect(page.locator('history-row').first()).toHaveText(/Sending.*0\.0015 BTC/, NEWS);
     await expect(page.locator('page-txp')).toHaveCount(0);
   }
+  await ben.locator('history-row').first().click();
+  await expect(ben.locator('page-tx-details payment-timeline li')).toHaveText([
+    /Broadcast/,
+    /Accepted/,
+    /Accepted\s*Ann/,
+    /Created\s*Ann/,
+  ]);
+  await picture(ben, 'tx-shared', 1300);
   expect([errors, bensErrors]).toEqual([[], []]);
 });
 
@@ -129,7 +145,14 @@ test('signs several proposals at once, and tells how many failed', async ({
   const proposals = ben.locator('page-proposals');
   await expect(ben.locator('page-wallet-details page-txp')).toHaveCount(3, NEWS);
   await picture(ben, 'wallet-shared');
+  await ben.getByText('Total Locked Balance').click();
+  const balance = ben.locator('page-wallet-balance');
+  await expect(balance).toContainText('0.03 BTC');
+  await picture(ben, 'wallet-balance', 1100);
+  await balance.locator('ion-back-button').click();
   await ben.locator('page-wallet-details ion-list-header ion-button').click();
+  await expect(proposals.locator('page-txp')).toHaveCount(3);
+  await picture(ben, 'proposals');
   await proposals.getByRole('button', { name: 'Select several' }).click();
   await proposals.getByRole('button', { name: 'Select all' }).click();
   await proposals.getByRole('checkbox', { name: 'Select' }).first().click();
@@ -251,6 +274,7 @@ test('a payment request is signed before it expires, or not at all', async ({
   await page.clock.fastForward('04:00');
   await expect(details).toContainText(/Expired\s*now/);
   await expect(accept).toHaveCount(0);
+  await picture(page, 'proposal-expired', 1200);
   await details.getByRole('button', { name: 'Close' }).click();
   await expect(details).toHaveCount(0);
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { encodeQR } from 'qr';
 import { browserOptions } from '../scripts/browser';
 import { PROFILE, test as base } from './phone';
+import { picture } from './picture';
 import { appOf, createWallet, openFunded, openWallet, openWalletTab, pushPage } from './wallets';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
@@ -131,6 +132,7 @@ test('tells who refused the camera how to go on', async ({ page }) => {
   await page.getByRole('button', { name: 'BTC' }).click();
   await page.getByRole('button', { name: 'Scan' }).click();
   await expect(page.getByText('Enable the camera to get started.')).toBeVisible();
+  await picture(page, 'scan-refused');
   await page.getByRole('button', { name: 'Retry camera' }).click();
   await expect(page.getByLabel('Wallet Address')).toHaveValue(ADDRESS);
 });
@@ -142,6 +144,7 @@ test('asks for a camera in engines that find none as wanted', async ({ errors, p
   await openWalletTab(page);
   await pushPage(page, 'ScanPage');
   await expect(page.getByText('Please connect a camera to get started.')).toBeVisible();
+  await picture(page, 'scan-no-camera');
   expect(errors.splice(0).join()).toContain('enumerate your video-stream-enabled devices');
 });
 

@@ -1,8 +1,8 @@
 import { type Page, expect } from '@playwright/test';
-import type { Invoice } from '../services/payment-service/invoices';
 import type { TransferToPage } from '../src/pages/send/transfer-to/transfer-to.page';
+import { createInvoice } from './app';
 import { picture } from './picture';
-import { test } from './test';
+import { holdAnswer, test } from './test';
 import { appOf, createWallet, fund, openWallet, openWalletTab, skipBackup } from './wallets';
 
 const ADDRESS = '1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
@@ -23,27 +23,6 @@ async function openSend(
   await openWallet(page, walletId, 1);
   await expect(page.locator('page-wallet-details .total')).toHaveText(/[1-9]/);
   await page.getByRole('tab', { name: 'Send' }).click();
-}
-
-async function createInvoice(services: Record<string, string>): Promise<Invoice> {
-  const response = await fetch(`${services['payments']}/invoices`, {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ price: 4.5, currency: 'USD' }),
-  });
-  return ((await response.json()) as { data: Invoice }).data;
-}
-
-/** Keeps back the next answer from there. Gives what lets it come, and waits for it. */
-async function holdAnswer(page: Page, url: RegExp): Promise<() => Promise<unknown>> {
-  let letGo!: () => void;
-  const isFree = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route(url, (route) => isFree.then(() => route.continue()), { times: 1 });
-  return () => {
-    const answer = page.waitForResponse(url);
-    letGo();
-    return answer;
-  };
 }
 
 test('an address in the clipboard is offered, and asked an amount for', async ({

@@ -1,6 +1,7 @@
 import { type Page, expect } from '@playwright/test';
 import { readLock } from './app';
 import { test } from './phone';
+import { picture } from './picture';
 import { createWallet, skipBackup } from './wallets';
 
 const note = (page: Page, row: string) =>
@@ -40,6 +41,7 @@ test('the app is locked as the settings say, which the lock itself guards', asyn
     await expect(method('PIN')).toBeDisabled();
     await expect(method('Biometric')).toBeDisabled();
     await expect(page.getByText('Back up your wallet before')).toBeVisible();
+    await picture(page, 'settings-lock-backup');
     await goBack(page);
     await skipBackup(page, keyId);
   });
@@ -52,8 +54,10 @@ test('the app is locked as the settings say, which the lock itself guards', asyn
     await method('PIN').click();
     await type(page, '1234');
     await expect(page.getByText('Confirm your PIN')).toBeVisible();
+    await picture(page, 'lock-pin-new');
     await type(page, '1234');
     await expect(method('PIN')).toBeChecked();
+    await picture(page, 'settings-lock');
     await goBack(page);
     await expect(note(page, 'Lock')).toHaveText('PIN');
   });
@@ -61,6 +65,7 @@ test('the app is locked as the settings say, which the lock itself guards', asyn
   await test.step('is asked for at the next start', async () => {
     await page.reload();
     await expect(page.locator('lock-screen page-pin')).toBeVisible();
+    await picture(page, 'lock-pin');
     await type(page, '1234');
     await expect(page.locator('lock-screen')).toBeHidden();
   });
@@ -130,6 +135,7 @@ test('the night mode is kept, and keys are listed with their wallets', async ({ 
   await page.getByText('Key Name').click();
   const name = page.getByRole('textbox', { name: 'Name' });
   await expect(name).toHaveValue('GROUP 1');
+  await picture(page, 'key-name');
   await name.fill('');
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
   await name.fill('Family');

@@ -69,10 +69,14 @@ export function shownWallet(page: Page): Promise<JSHandle<Wallet>> {
 export async function propose(
   page: Page,
   message: string,
-  { isSigned = false, payProUrl }: { isSigned?: boolean; payProUrl?: string } = {},
+  {
+    amounts = [150_000],
+    isSigned = false,
+    payProUrl,
+  }: { amounts?: number[]; isSigned?: boolean; payProUrl?: string } = {},
 ): Promise<void> {
   const request: TxpRequest = {
-    outputs: [{ toAddress: PAYEE, amount: 150_000, message }],
+    outputs: amounts.map((amount) => ({ toAddress: PAYEE, amount, message })),
     feeLevel: 'normal',
     message,
     payProUrl,

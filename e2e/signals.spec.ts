@@ -1,7 +1,9 @@
 import { type Locator, type Page, expect } from '@playwright/test';
+import { priceOfPair } from '../services/trading-service/market';
+import { PairSignals } from '../services/trading-service/signals';
 import type { DatafeedPage } from '../src/pages/trader/datafeed/datafeed.page';
 import type { TradingPair } from '../src/providers/trader/trader.provider';
-import { startHub } from '../scripts/pictures/signals';
+import { picture } from './picture';
 import { test } from './test';
 import { createWallet, openWallet, pushPage } from './wallets';
 
@@ -46,11 +48,16 @@ test('the signals of a pair live while they are shown', async ({ page, services 
     await expect.poll(() => levels.allInnerTexts()).not.toEqual(first);
     await expect(signals.locator('.meter-clock')).toHaveAttribute('style', /rotate/);
     await expect(signals.locator('#arrowprice')).toHaveAttribute('style', /color/);
+    await picture(page, 'signals');
+    await picture(page, 'signals-scrolled', 1200);
   });
 
   await test.step('another pair has another price', async () => {
     await signals.locator('ion-select').click();
-    await page.locator('ion-popover').getByText('ETHBTC').click();
+    const pair = page.locator('ion-popover').getByText('ETHBTC');
+    await pair.waitFor();
+    await picture(page, 'signals-pairs');
+    await pair.click();
     await expect(price).toHaveText(/^\$0\.0\d{5,}$/);
     await expect(levels.first()).toContainText('$0.0');
   });
@@ -111,7 +118,10 @@ test('a page goes on once the wallet is closed whose signals lay over it', async
 test('signals that failed are asked for again', async ({ errors, page, services }) => {
   await page.route('**/negotiate?*', (route) => route.fulfill({ status: 503 }), { times: 1 });
   const signals = await openSignals(page, services, 'ETH');
-  await signals.getByRole('button', { name: 'Try again' }).click();
+  const again = signals.getByRole('button', { name: 'Try again' });
+  await again.waitFor();
+  await picture(page, 'signals-away');
+  await again.click();
   await expect(signals.locator('h1')).toHaveText(/^\$\d,\d{3}/);
   await expect(signals.getByText("can't be loaded")).toHaveCount(0);
   expect(errors.splice(0).join()).toContain('Failed to start');
@@ -119,13 +129,14 @@ test('signals that failed are asked for again', async ({ errors, page, services 
 
 test('a price that no longer moves says so', async ({ errors, page, services }) => {
   await page.clock.install();
-  await startHub(page, 'ETH');
+  await startHub(page, 'ETHUSDT');
   const signals = await openSignals(page, services, 'ETH');
   await expect(signals.locator('h1')).toHaveText(/^\$\d,\d{3}/);
   await expect(signals.getByText('This price is old')).toHaveCount(0);
   await page.route('**/signalr/**', (route) => route.abort());
   await page.clock.runFor(30_000);
   await expect(signals.getByText('This price is old')).toBeVisible();
+  await picture(page, 'signals-old');
   await page.unroute('**/signalr/**');
   await signals.getByRole('button', { name: 'Try again' }).click();
   await expect(signals.getByText('This price is old')).toHaveCount(0);
@@ -153,15 +164,17 @@ test('a star marks the coin for the list of top coins', async ({ page, services 
 });
 
 test('the chart closes, and intervals stay that are chosen', async ({ page, services }) => {
-  const signals = await openSignals(page, services, 'NVX');
+  const signals = await openSignals(page, services, 'SHIB');
   await expect(signals.locator('table')).toBeVisible();
   await signals.getByRole('button', { name: 'Hide chart' }).click();
   await expect(signals.locator('table')).toBeHidden();
   await expect(signals.getByRole('button', { name: '4 h - 1 d' })).toHaveCount(0);
+  await picture(page, 'signals-no-chart');
   await signals.getByRole('button', { name: 'SHOW CHART' }).click();
   await expect(signals.locator('table')).toBeVisible();
 
   await signals.getByRole('button', { name: 'More intervals' }).click();
+  await picture(page, 'signals-intervals', 1350);
   await signals.getByRole('button', { name: '2 d', exact: true }).click();
   await signals.getByRole('button', { name: 'Fewer intervals' }).click();
   await expect(signals.locator('.intervals').last().getByRole('button')).toHaveText([
@@ -169,6 +182,7 @@ test('the chart closes, and intervals stay that are chosen', async ({ page, serv
   ]);
   await signals.getByRole('button', { name: 'Price zone' }).click();
   await expect(page.getByRole('alertdialog')).toContainText('Fibonacci retracement');
+  await picture(page, 'signals-about');
   await page.getByRole('button', { name: 'OK' }).click();
 });
 
@@ -181,10 +195,12 @@ test('what exchanges hold has neither gauge nor star, and no pair leaves the pag
   await expect(signals.locator('signal-gauge')).toBeHidden();
   await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
   await expect(signals.locator('#arrowprice')).toHaveAttribute('style', /color/);
+  await picture(page, 'signals-exchange');
 
   await signals.getByRole('button', { name: 'back' }).click();
   await openSignals(page, services, 'NONE');
   await expect(signals.getByText('There are no signals of this coin')).toBeVisible();
+  await picture(page, 'signals-no-pairs');
   await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
   await expect(signals.locator('table')).toHaveCount(0);
 });
@@ -193,8 +209,10 @@ test('the trial page keeps its feed while its forms are shown', async ({ page, s
   const trial = await openSignals(page, services, 'NVX', 'DatafeednewPage');
   await expect(trial.locator('.currentfib')).toBeVisible();
   await expect.poll(() => page.evaluate(() => intervalId)).not.toBeNull();
+  await picture(page, 'signals-trial');
 
   await trial.getByText('FUNDS').click();
+  await picture(page, 'signals-trial-predict');
   await trial.getByText('Buy', { exact: true }).click();
   expect(await page.evaluate(() => intervalId)).toBeNull();
   const worth = trial.locator('ion-item', { hasText: 'Coins USD' });
@@ -210,11 +228,36 @@ test('the trial page keeps its feed while its forms are shown', async ({ page, s
   }
   await trial.getByRole('textbox', { name: 'Coins' }).fill('10');
   await expect(dollars).toHaveValue(/^\d\d\.\d\d$/);
+  await picture(page, 'signals-trial-buy');
+  for (const order of ['Limit', 'Stop']) {
+    await trial.getByText(order, { exact: true }).click();
+    await expect(trial.locator('ion-toggle').first()).toBeVisible();
+    await picture(page, `signals-trial-${order.toLowerCase()}`, 1350);
+  }
 
   await trial.getByText('CONNECT EXCHANGE').click();
-  await trial.getByRole('button', { name: 'NEXT' }).click();
+  const next = trial.getByRole('button', { name: 'NEXT' });
+  await next.waitFor();
+  await picture(page, 'signals-trial-connect');
+  await next.click();
   await expect(trial.getByText('Trade Enabled')).toBeVisible();
+  await picture(page, 'signals-trial-setup');
   await trial.getByText('TRADE', { exact: true }).click();
   await expect(trial.locator('.currentfib')).toBeVisible();
   await expect.poll(() => page.evaluate(() => intervalId)).not.toBeNull();
 });
+
+/** A feed that says at once what it knows of a pair, and hangs up. */
+async function startHub(page: Page, symbol: string): Promise<void> {
+  const signals = new PairSignals(priceOfPair('BINA', symbol)!);
+  await page.route('**/Trader.Web/signalr/**', (route) => {
+    const time = Date.now();
+    const news = [
+      { M: 'ProcessResistance', A: [signals.levels(time)] },
+      { M: 'ProcessMarketTick', A: [signals.tick(time)] },
+    ];
+    return route.request().url().includes('/connect?')
+      ? route.fulfill({ body: `data: {"S":1}\n\ndata: ${JSON.stringify({ M: news })}\n\n` })
+      : route.fulfill({ json: { ConnectionToken: 'token' } });
+  });
+}

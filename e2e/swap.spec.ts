@@ -1,6 +1,8 @@
 import { type Page, expect } from '@playwright/test';
-import { offer, typeAmount } from './app';
-import { control, test } from './test';
+import { offer, playDevice, typeAmount } from './app';
+import { slideToAccept } from './finger';
+import { picture } from './picture';
+import { control, holdAnswer, test } from './test';
 import { createWallet, fund, openWalletTab, pushPage, skipBackup } from './wallets';
 
 type Services = Record<string, string>;
@@ -75,10 +77,17 @@ function mine(services: Services, coin: string): Promise<void> {
 }
 
 test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => {
+  await picture(page, 'swap-home', 1200);
   await connect(page);
+  await picture(page, 'swap-list-empty');
+  const letOfferCome = await holdAnswer(page, /\/sendamount$/);
   await enterAmount(page, '0.01');
   const confirm = page.locator('page-shapeshift-confirm');
+  await expect(confirm).toContainText('Travels');
+  await picture(page, 'swap-confirm-loading');
+  await letOfferCome();
   await expect(confirm).toContainText(/A total of 0\.01 BTC .* will be exchanged for \d\.\d+ BCH/);
+  await picture(page, 'swap-confirm', 900);
   await page.getByRole('button', { name: 'Click to confirm' }).dblclick();
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(page.getByText('Transaction Sent')).toBeVisible();
@@ -87,9 +96,13 @@ test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => 
 
   const swap = page.locator('page-shapeshift ion-item');
   await expect(swap).toHaveText(/BTC to BCH\s*Pending\s*0\.01 BTC/);
+  await picture(page, 'swap-list');
   const details = page.locator('page-shapeshift-details');
   await swap.click();
-  await details.getByRole('button', { name: 'Close' }).click();
+  const close = details.getByRole('button', { name: 'Close' });
+  await close.waitFor();
+  await picture(page, 'swap-details');
+  await close.click();
   await swap.click();
   // The list is read once more beneath the details.
   const answer = page.waitForResponse(/token\/details/);
@@ -102,18 +115,25 @@ test('bitcoin is swapped into bitcoin cash once', async ({ page, services }) => 
   }).toPass({ timeout: 20_000 });
   await expect(swap).toContainText('Completed');
   await expect(details).toContainText(/Withdraw.*Amount\s*\d\.\d+ BCH/s);
+  await picture(page, 'swap-details-done', 900);
   await details.getByRole('button', { name: 'Remove' }).click();
   await expect(details).toHaveCount(0);
   await expect(swap).toHaveCount(0);
 });
 
-test('who sends all swaps as much as the service takes', async ({ page }) => {
+test('who sends all swaps as much as the service takes, and slides on a phone', async ({
+  page,
+}) => {
   await connect(page);
+  await openWalletTab(page);
+  await playDevice(page, { isPhoneShell: true });
+  await open(page);
   await page.getByRole('button', { name: 'Shift', exact: true }).click();
   const pair = page.locator('page-shapeshift-shift');
   await pair.getByText('Savings').click();
   await page.locator('wallet-selector').getByText('Travels').click();
   await expect(pair).toContainText('BTC per BCH');
+  await picture(page, 'swap-pair', 900);
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: 'Send Max' }).click();
@@ -125,7 +145,8 @@ test('who sends all swaps as much as the service takes', async ({ page }) => {
   await passTenSeconds(page);
   await page.getByRole('button', { name: 'Ok' }).click();
   await expect(page.locator('page-shapeshift-confirm')).toContainText(`BCH to BTC ${most}`);
-  await page.getByRole('button', { name: 'Click to confirm' }).click();
+  await picture(page, 'swap-confirm-phone');
+  await slideToAccept(page);
   await page.getByRole('button', { name: 'OK' }).click();
   await page.getByText('Transaction Sent').waitFor();
   await passTenSeconds(page);
@@ -191,6 +212,7 @@ test('who can not swap is told why, and goes back to the amount', async ({
   await page.getByRole('button', { name: 'OK' }).click();
   await expect(alert).toContainText('This offer has expired');
   await expect(confirm).toContainText(/Expires:\s*Expired/);
+  await picture(page, 'swap-confirm-expired');
   await expect(button).toBeDisabled();
   // Beside what the browser reports of the requests.
   const logged = errors.splice(0).filter((text) => text.startsWith('[error]'));
@@ -208,11 +230,13 @@ test('who is not verified is led to it, or logs out', async ({ page, errors }) =
   const settings = page.locator('page-shapeshift-settings');
   await passTenSeconds(page);
   await expect(settings).toContainText('Please complete your account verification');
+  await picture(page, 'swap-settings-unverified');
   await settings.getByRole('button', { name: 'Log out' }).click();
   await question.getByRole('button', { name: 'Ok' }).click();
   await expect(settings).toHaveCount(0);
   await open(page);
   await expect(page.locator('page-shapeshift')).toContainText('Sign Up for ShapeShift');
+  await picture(page, 'swap-unlinked');
 
   await pushPage(page, 'ShapeshiftSettingsPage');
   await settings.getByRole('switch', { name: 'Show in Home' }).click();
@@ -238,9 +262,14 @@ test('a link back from a login counts only if the login began in the app', async
 test('a login leads back to an app that was ended meanwhile', async ({ page }) => {
   await open(page);
   const login = await readLogin(await logIn(page));
+  await picture(page, 'swap-code');
   await openWalletTab(page);
   await pushPage(page, 'ShapeshiftPage', login);
   await expect(page.locator('page-shapeshift')).toContainText('Transactions');
+  await passTenSeconds(page);
+  await pushPage(page, 'ShapeshiftSettingsPage');
+  await expect(page.locator('page-shapeshift-settings')).toContainText('true@example.com');
+  await picture(page, 'swap-settings');
 });
 
 /** What the link back to the app holds. */

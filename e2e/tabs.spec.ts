@@ -1,5 +1,6 @@
 import { type Route, expect } from '@playwright/test';
 import { openWallet } from './app';
+import { picture } from './picture';
 import { test } from './test';
 import { createWallet } from './wallets';
 
@@ -44,6 +45,7 @@ test('pages that the network does not bring say so, and come once it is back', a
   const late = page.locator('page-late').filter({ visible: true });
   await page.getByRole('tab', { name: 'Shop' }).click();
   await expect(late.getByText('No connection')).toBeVisible();
+  await picture(page, 'tabs-late');
   await openWallet(page, 'savings');
   await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
   await expect(page.locator('ion-modal')).toHaveCount(0);

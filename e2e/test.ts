@@ -68,6 +68,18 @@ export function collectErrors(page: Page): string[] {
   return errors;
 }
 
+/** Keeps back the next answer from there. Gives what lets it come, and waits for it. */
+export async function holdAnswer(page: Page, url: RegExp): Promise<() => Promise<unknown>> {
+  let letGo!: () => void;
+  const isFree = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route(url, (route) => isFree.then(() => route.continue()), { times: 1 });
+  return () => {
+    const answer = page.waitForResponse(url);
+    letGo();
+    return answer;
+  };
+}
+
 /** Ends when the screen shows what has changed so far. */
 export async function afterDrawing(page: Page): Promise<void> {
   await page.evaluate(async () => {

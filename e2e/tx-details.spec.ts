@@ -1,4 +1,5 @@
 import { type Page, expect } from '@playwright/test';
+import { picture } from './picture';
 import { control, test } from './test';
 import { openFunded, openWallet, openWalletTab } from './wallets';
 
@@ -21,6 +22,7 @@ test('a payment is explained, and keeps the memo that is written on it', async (
   await expect(details.locator('.band').last()).toHaveText(
     /Received\s+0\.25 BTC\s+[\d,]+(\.\d\d)? USD @ [\d,]+(\.\d\d)? USD per BTC/,
   );
+  await picture(page, 'tx-received', 1100);
 
   const memo = details.getByRole('textbox', { name: 'Memo' });
   await control(services, '/faults', [{ path: '/editTxNote', status: 500 }]);

@@ -1,5 +1,6 @@
 import { type Page, expect } from '@playwright/test';
 import { ask, Person } from '../services/testing';
+import { picture } from './picture';
 import { test } from './test';
 import { appOf, createWallet, openWallet, openWalletTab, skipBackup } from './wallets';
 
@@ -67,13 +68,19 @@ test('a restored wallet gives no address before its members are compared', async
   const { id, keyId } = await importing;
   await skipBackup(page, keyId);
 
+  const compare = page.getByRole('button', { name: 'Compare public keys' });
+  await openWallet(page, id, 1);
+  await compare.waitFor();
+  await picture(page, 'wallet-unknown-members');
   await openWallet(page, id, 0);
   await expect(page.locator('page-receive ion-title')).toHaveText('Shared Wallet');
-  await page.getByRole('button', { name: 'Compare public keys' }).click();
+  await picture(page, 'receive-unknown-members');
+  await compare.click();
   const information = page.locator('page-wallet-information');
   for (const { xPubKey } of ann.client.credentials.publicKeyRing) {
     await expect(information).toContainText(xPubKey);
   }
+  await picture(page, 'wallet-settings-information-unknown-members', 1600);
   await information.getByRole('button', { name: 'Everything is the same' }).click();
   const address = page.locator('page-receive .address button').first();
   await expect(address).toHaveText(/3/);

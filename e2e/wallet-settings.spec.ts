@@ -5,8 +5,17 @@ import { decrypt } from 'wallet-client/crypto-helper';
 import { Person } from '../services/testing';
 import { openModal } from './app';
 import { PROFILE, test } from './phone';
+import { picture } from './picture';
 import { control } from './test';
-import { appOf, createWallet, fund, openWalletTab, pushPage, skipBackup } from './wallets';
+import {
+  appOf,
+  createWallet,
+  forgetKey,
+  fund,
+  openWalletTab,
+  pushPage,
+  skipBackup,
+} from './wallets';
 
 async function lockKey(page: Page, keyId: string): Promise<void> {
   const app = await appOf(page);
@@ -39,6 +48,7 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   await password.focus();
   await expect(page.getByText('Passwords do not match')).toBeVisible();
   await expect(save).toBeDisabled();
+  await picture(page, 'wallet-settings-export');
   await repeated.fill('sealed');
   await expect(page.getByText('Passwords do not match')).toBeHidden();
 
@@ -69,6 +79,7 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   await page.getByRole('button', { name: 'Import' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'No' }).click();
   await page.getByRole('button', { name: "I'm sure" }).click();
+  await expect(page.locator('page-import-wallet')).toHaveCount(0);
   await expect(page.locator('page-home wallet-item-content')).toHaveText(/Savings/);
   expect(await app.evaluate(({ profile }, id) => profile.getWallet(id)?.canSign, walletId)).toBe(
     true,
@@ -108,6 +119,7 @@ test('a phone copies and mails the sealed text', async ({ errors, page, phone })
   phone.mail = null;
   await page.getByRole('button', { name: 'Show advanced options' }).click();
   await page.getByRole('checkbox', { name: 'Do not include private key' }).click();
+  await picture(page, 'wallet-settings-export-options');
   await send.click();
   await expect
     .poll(() => phone.shared['title'])
@@ -124,11 +136,13 @@ test('a wallet is renamed and hidden on the home screen, and stays so', async ({
   await pushPage(page, 'WalletSettingsPage', { walletId });
   await settings.getByText('Name').click();
   await expect(page.getByText('it was called "Savings"')).toBeVisible();
+  await picture(page, 'wallet-settings-name');
   await page.getByLabel('Name').fill('');
   await expect(page.getByRole('button', { name: 'Save' })).toBeDisabled();
   await page.getByLabel('Name').fill('<b>Daily</b>');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect(settings.getByText('<b>Daily</b>')).toBeVisible();
+  await picture(page, 'wallet-settings', 1000);
   await settings.getByText('Hide Balance').click();
   await back.click();
   await expect(lines).toHaveText(/<b>Daily<\/b>.*\*\*\*/s);
@@ -154,6 +168,7 @@ test('a phone asks for a finger before it goes without', async ({ page, phone, e
   const toggle = page.getByRole('switch', { name: 'Request Biometric Authentication' });
   await toggle.click();
   await expect(toggle).toBeChecked();
+  await picture(page, 'wallet-settings-biometrics', 1000);
   expect(phone.calls).not.toContain('BiometricAuthNative.internalAuthenticate');
 
   phone.finger = 'userCancel';
@@ -186,10 +201,12 @@ test('the addresses of a wallet are listed, and searched for funds', async ({ pa
   await expect(addresses.getByText(/^bitcoincash:/)).toHaveCount(2 + 5);
   await expect(addresses.getByText('2 [0.03 BCH]')).toBeVisible();
   await expect(addresses.getByText(/^xpub\/0\/7 \w+ \d+(st|nd|rd|th) \d{4}, /)).toBeVisible();
+  await picture(page, 'wallet-settings-addresses', 1700);
 
   await page.getByText('View all addresses').click();
   const all = page.locator('page-all-addresses');
   await expect(all.getByText(/^bitcoincash:/)).toHaveCount(2 + 6);
+  await picture(page, 'wallet-settings-addresses-all');
   await all.getByRole('button', { name: 'Close' }).click();
 
   await page.getByRole('button', { name: 'Scan addresses for funds' }).click();
@@ -243,14 +260,18 @@ test('a history is saved as it is shown, and read anew', async ({ page, services
   const empty = await createWallet(page);
   await pushPage(page, 'WalletTransactionHistoryPage', { walletId: empty.walletId });
   await expect(page.getByRole('button', { name: 'No transactions' })).toBeDisabled();
+  await picture(page, 'wallet-settings-history-none');
   await page.getByRole('button', { name: 'back' }).last().click();
 
   const { keyId, walletId } = await createWallet(page);
   await skipBackup(page, keyId);
   for (const amount of ['2000000', '1000000']) await fund(page, services, walletId, amount);
   await pushPage(page, 'WalletTransactionHistoryPage', { walletId });
+  const save = page.getByRole('button', { name: 'Export to file' });
+  await expect(save).toBeEnabled();
+  await picture(page, 'wallet-settings-history');
   const download = page.waitForEvent('download');
-  await page.getByRole('button', { name: 'Export to file' }).click();
+  await save.click();
   const file = await download;
   expect(file.suggestedFilename()).toBe('Fernwick-Savings.csv');
   const lines = (await readFile(await file.path(), 'utf8')).split('\r\n');
@@ -266,28 +287,25 @@ test('a wallet without a key is deleted for good', async ({ page }) => {
   await page.addInitScript(() => localStorage.setItem('profileOld', '{"credentials":[]}'));
   await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page);
-  const app = await appOf(page);
-  await app.evaluate(
-    async ({ profile }, [walletId, keyId]) => {
-      const wallet = profile.getWallet(walletId)!;
-      await profile.deleteWalletGroup(keyId, [wallet]);
-      const credentials = JSON.parse(wallet.toString()) as object;
-      await profile.importFile(JSON.stringify({ credentials }));
-    },
-    [walletId, keyId],
-  );
+  await forgetKey(page, keyId);
   const lines = page.locator('page-home wallet-item-content');
   await expect(lines).toHaveCount(1);
 
   await pushPage(page, 'WalletSettingsPage', { walletId });
-  await page.locator('page-wallet-settings').getByText('Delete').click();
+  const toDeletion = page.locator('page-wallet-settings').getByText('Delete');
+  await toDeletion.waitFor();
+  await picture(page, 'wallet-settings-without-key', 1000);
+  await toDeletion.click();
   const remove = page.locator('page-wallet-delete').getByRole('button', { name: 'Delete' });
+  await remove.waitFor();
+  await picture(page, 'wallet-settings-delete');
   await remove.click();
   await page.getByRole('button', { name: 'Cancel' }).click();
   await remove.click();
   await page.getByRole('button', { name: 'Ok', exact: true }).click();
   await expect(page.locator('page-wallet-settings')).toHaveCount(0);
   await expect(lines).toHaveCount(0);
+  const app = await appOf(page);
   expect(await app.evaluate(({ profile }) => profile.getProfileLegacy())).toBeUndefined();
 
   await openWalletTab(page);
@@ -300,6 +318,7 @@ test('a wallet service that does not answer is left again', async ({ page, error
   const setService = async (url: string) => {
     await pushPage(page, 'WalletServiceUrlPage', { walletId });
     await page.getByLabel('Wallet Service URL').fill(url);
+    await picture(page, 'wallet-settings-service');
     const restart = page.waitForEvent('domcontentloaded');
     await page.getByRole('button', { name: 'Save' }).click();
     await restart;
@@ -335,6 +354,8 @@ test('a wallet is duplicated with its keys and their password', async ({
   const duplicate = page.getByRole('button', { name: 'Duplicate to BCH' });
 
   await pushPage(page, 'WalletDuplicatePage', { walletId });
+  await duplicate.waitFor();
+  await picture(page, 'wallet-settings-duplicate');
   await duplicate.click();
   await answer(page, 'guess');
   await page.getByText('Could not duplicate: Wrong password').waitFor();

@@ -39,6 +39,19 @@ export async function skipBackup(page: Page, keyId: string): Promise<void> {
   }, keyId);
 }
 
+/** Has the app keep the wallets of a key, but no longer the key that signs for them. */
+export async function forgetKey(page: Page, keyId: string): Promise<void> {
+  const app = await appOf(page);
+  await app.evaluate(async ({ profile }, keyId) => {
+    const wallets = profile.getWalletsFromGroup({ keyId });
+    await profile.deleteWalletGroup(keyId, wallets);
+    for (const wallet of wallets) {
+      const credentials = JSON.parse(wallet.toString()) as object;
+      await profile.importFile(JSON.stringify({ credentials }));
+    }
+  }, keyId);
+}
+
 /** Opens a wallet on one of its tabs: 0 Receive, 1 Activity, 2 Send. */
 export async function openWallet(
   page: Page,

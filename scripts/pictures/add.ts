@@ -1,26 +1,12 @@
-import type { Page } from '@playwright/test';
-import { openWallet } from '../../e2e/app';
-import { appOf, pushPage } from '../../e2e/wallets';
-import type { Wallet, WalletGroup } from '../../src/models/wallet';
+import type { Page, Route } from '@playwright/test';
+import { appOf, createWallet, pushPage } from '../../e2e/wallets';
 import type { PageName, PageParams } from '../../src/pages/registry';
 import type { Screen } from './screens';
-
-const LONG_NAME = 'Savings of the whole family for the house by the lake';
+import { LONG_NAME, openAs } from './wallets';
 
 /** The ways to a new wallet. */
 export const ADD: Screen[] = [
-  { name: 'add-menu', open: (page) => openPage(page, 'AddPage') },
-  { name: 'add-coins', open: (page) => openPage(page, 'SelectCurrencyPage') },
-  {
-    name: 'add-first-wallets',
-    open: (page) =>
-      openPage(page, 'SelectCurrencyPage', { isZeroState: true, isOnboardingFlow: true }),
-  },
-  { name: 'add-key-slides', open: (page) => openSlides(page) },
-  {
-    name: 'add-create',
-    open: (page) => openPage(page, 'CreateWalletPage', { coin: 'btc' }),
-  },
+  { name: 'add-create', open: (page) => openPage(page, 'CreateWalletPage', { coin: 'btc' }) },
   {
     name: 'add-create-shared',
     open: async (page) => {
@@ -49,34 +35,44 @@ export const ADD: Screen[] = [
       await page.getByLabel('Your name').fill('Ann');
     },
   },
-  {
-    name: 'add-keys',
-    open: async (page) => {
-      const app = await appOf(page);
-      await app.evaluate(({ profile }) => {
-        const names = ['Key 1', 'Key 1', 'The key of the first years, kept in the safe'];
-        profile.getWallets = () => names.map((keyId) => ({ keyId }) as Wallet);
-        profile.getWalletGroup = (name) => ({ name }) as WalletGroup;
-      });
-      await openPage(page, 'AddWalletPage');
-    },
-  },
-  { name: 'add-waiting-loading', open: (page) => openWaitingRoom(page) },
-  { name: 'add-waiting', open: (page) => openWaitingRoom(page, {}) },
-  {
-    name: 'add-waiting-failed',
-    open: (page) => openWaitingRoom(page, { cachedStatus: undefined }),
-  },
-  {
-    name: 'add-waiting-broken',
-    open: (page) => openWaitingRoom(page, { notAuthorized: true, name: LONG_NAME }),
-  },
-  {
-    name: 'add-waiting-ended',
-    open: (page) =>
-      openWaitingRoom(page, { cachedStatus: { wallet: { velkers: [], status: 'ended' } } }),
-  },
+  waitingRoom('loading', 'Share this address', {}),
+  waitingRoom('failed', 'Try again', {}, (route) => route.abort()),
+  waitingRoom('broken', 'incomplete and broken', { notAuthorized: true }),
+  waitingRoom('ended', 'has canceled this wallet', {
+    cachedStatus: { wallet: { velkers: [], status: 'ended' } },
+  }),
 ];
+
+/**
+ * Where those who share a wallet wait for each other.
+ * @param fields that the app takes for true of the wallet
+ * @param answer of the wallet service when it is asked for news. Without it, there is none.
+ */
+function waitingRoom(
+  name: string,
+  text: string,
+  fields: object,
+  answer: (route: Route) => unknown = () => undefined,
+): Screen {
+  return {
+    name: `add-waiting-${name}`,
+    open: async (page) => {
+      await page.route('**/getStatus', answer);
+      const { walletId } = await createWallet(page, { name: LONG_NAME, m: 2, n: 3 });
+      await openAs(page, walletId, fields);
+      await page.locator('page-velkers').waitFor();
+      if ('cachedStatus' in fields) {
+        const app = await appOf(page);
+        await app.evaluate(
+          ({ events }, id) =>
+            events.publish('Local/WalletUpdate', { walletId: id, finished: true }),
+          walletId,
+        );
+      }
+      await page.getByText(text).waitFor();
+    },
+  };
+}
 
 async function openPage<N extends PageName>(
   page: Page,
@@ -85,33 +81,4 @@ async function openPage<N extends PageName>(
 ): Promise<void> {
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await pushPage(page, name, params);
-}
-
-async function openSlides(page: Page): Promise<void> {
-  await openPage(page, 'SelectCurrencyPage', { isZeroState: true });
-  await page.getByRole('button', { name: 'Create' }).click();
-  await page.getByRole('button', { name: 'Next' }).waitFor();
-}
-
-/** @param answer of the wallet service. Without it, the screen waits for the first one. */
-async function openWaitingRoom(page: Page, answer?: object): Promise<void> {
-  const app = await appOf(page);
-  await app.evaluate(({ profile }, answer) => {
-    const velkers = ['Ann', 'Ben'].map((name) => ({ id: name, name }));
-    const wallet = {
-      ...{ id: 'w', name: 'Family', m: 2, n: 3, velkerId: 'Ann', credentials: { walletId: 'w' } },
-      isComplete: () => false,
-      getStatus: () => undefined,
-      cachedStatus: { wallet: { velkers, secret: 'LbtcVw2uSorqPhhLxDy1'.repeat(4) } },
-      ...answer,
-    };
-    profile.getWallet = () => wallet as object as Wallet;
-  }, answer);
-  await openWallet(page, 'w', false);
-  await page.locator('page-velkers').waitFor();
-  if (!answer) return;
-  await app.evaluate(({ events }) => {
-    const update = { walletId: 'w', finished: true, error: 'Network error' };
-    events.publish('Local/WalletUpdate', update);
-  });
 }

@@ -1,29 +1,13 @@
 import type { Page } from '@playwright/test';
-import { ADD } from './add';
-import { CONTACTS } from './contacts';
-import { AMOUNT } from './amount';
-import { EXCHANGE } from './exchange';
-import { GIFT_CARDS } from './gift-cards';
-import { HOME } from './home';
-import { IMPORT } from './import';
-import { INVOICES } from './invoice';
-import { MARKET } from './market';
 import { openModal, push } from '../../e2e/app';
-import type { PageName, PageParams } from '../../src/pages/registry';
-import { NEWS } from './news';
-import { PROPOSALS } from './proposals';
-import { PAY } from './pay';
-import { PAYMENT_CARDS } from './payment-card';
-import { PREFERENCES } from './preferences';
-import { RECEIVE } from './receive';
-import { SEND } from './send';
-import { SCAN } from './scan';
+import { pushPage } from '../../e2e/wallets';
+import { ADD } from './add';
+import { HOME } from './home';
+import { INTEGRATIONS } from './integrations';
+import { MARKET } from './market';
+import { PAYMENTS } from './payments';
 import { SETTINGS } from './settings';
-import { SIGNALS } from './signals';
-import { SWAP } from './swap';
-import { TX_DETAILS } from './tx-details';
-import { WALLET } from './wallet';
-import { WALLET_SETTINGS } from './wallet-settings';
+import { WALLETS } from './wallets';
 import { WIDGETS } from './widgets';
 
 /** A screen to take pictures of, which no browser test reaches. */
@@ -31,7 +15,7 @@ export interface Screen {
   /** The name of its pictures. Those that begin alike stand together. */
   name: string;
   /** The way there, from the app as it is when it starts for the first time. */
-  open(page: Page): Promise<unknown>;
+  open(page: Page, services: Record<string, string>): Promise<unknown>;
   /** For a page that scrolls: the height at which all of it shows. */
   height?: number;
 }
@@ -39,26 +23,15 @@ export interface Screen {
 /** A new screen is a new line. Its empty, loading and failed states are screens too. */
 export const SCREENS: Screen[] = [
   ...MARKET,
-  { name: 'tabs-wallet', open: (page) => openTab(page, 'Wallet') },
-  {
-    name: 'tabs-late',
-    open: async (page) => {
-      await page.route('**/*.js', (route) => route.abort());
-      await openTab(page, 'Shop');
-      await page.locator('page-late').waitFor();
-    },
-  },
   ...HOME,
-  ...EXCHANGE,
-  { name: 'tabs-chat', open: (page) => openTab(page, 'Chat') },
-  { name: 'lock-pin', open: (page) => showModal(page, 'PinModalPage', { action: 'checkPin' }) },
-  { name: 'lock-pin-new', open: (page) => typePins(page) },
-  { name: 'lock-finger', open: (page) => showModal(page, 'FingerprintModalPage') },
   ...['success', 'warning', 'danger', 'primary'].map((cssClass) => ({
     name: `finish-${cssClass}`,
-    open: (page: Page) =>
-      showModal(page, 'FinishModalPage', { cssClass, finishComment: 'It took a while.' }),
+    open: async (page: Page) => {
+      await openModal(page, 'FinishModalPage', { cssClass, finishComment: 'It took a while.' });
+      await page.locator('ion-modal .ion-page').waitFor();
+    },
   })),
+  { name: 'scan', open: (page) => scanPicture(page) },
   { name: 'onboarding-1-welcome', open: (page) => push(page, 'OnboardingPage') },
   { name: 'onboarding-2-email', open: (page) => push(page, 'CollectEmailPage') },
   { name: 'onboarding-3-disclaimer', open: (page) => agree(page) },
@@ -68,54 +41,35 @@ export const SCREENS: Screen[] = [
   { name: 'theme-toast', open: (page) => openPatterns(page, 'ion-toast') },
   { name: 'theme-sheet', open: (page) => openPatterns(page, '.bottom-sheet') },
   ...ADD,
-  ...IMPORT,
-  ...CONTACTS,
-  ...NEWS,
-  ...AMOUNT,
-  ...PROPOSALS,
-  ...PAY,
-  ...INVOICES,
-  ...GIFT_CARDS,
-  ...PAYMENT_CARDS,
-  ...PREFERENCES,
-  ...RECEIVE,
-  ...SCAN,
-  ...SEND,
+  ...WALLETS,
+  ...PAYMENTS,
+  ...INTEGRATIONS,
   ...SETTINGS,
-  ...SIGNALS,
-  ...SWAP,
-  ...TX_DETAILS,
-  ...WALLET,
-  ...WALLET_SETTINGS,
   ...WIDGETS,
 ];
-
-function openTab(page: Page, name: string): Promise<void> {
-  return page.getByRole('tab', { name }).click();
-}
-
-async function showModal<N extends PageName>(
-  page: Page,
-  name: N,
-  params?: PageParams<N>,
-): Promise<void> {
-  await openModal(page, name, params);
-  await page.locator('ion-modal .ion-page').waitFor();
-}
-
-/** Two that differ. */
-async function typePins(page: Page): Promise<void> {
-  await showModal(page, 'PinModalPage', { action: 'pinSetUp' });
-  const tap = (key: string) => page.locator('pin-pad').getByRole('button', { name: key }).click();
-  for (const key of '1234') await tap(key);
-  await page.getByText('Confirm your PIN').waitFor();
-  for (const key of '12') await tap(key);
-}
 
 async function agree(page: Page): Promise<void> {
   await push(page, 'DisclaimerPage');
   for (const box of await page.getByRole('checkbox').all()) await box.click();
   await page.getByText('agree to the Terms of Use').waitFor();
+}
+
+/** Has the camera see a bright picture: all texts have to be readable on it. */
+async function scanPicture(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    const devices = [{ kind: 'videoinput' } as MediaDeviceInfo];
+    navigator.mediaDevices.enumerateDevices = () => Promise.resolve(devices);
+    navigator.mediaDevices.getUserMedia = () => {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 1280, height: 720 });
+      const context = canvas.getContext('2d')!;
+      context.fillStyle = '#e8e4da';
+      context.fillRect(0, 0, canvas.width, canvas.height);
+      return Promise.resolve(canvas.captureStream(10));
+    };
+  });
+  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await pushPage(page, 'ScanPage');
+  await page.locator('page-scan').waitFor();
 }
 
 /** Not a screen of the app: all patterns of the style sheet, on the framework alone. */

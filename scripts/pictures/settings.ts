@@ -1,117 +1,142 @@
 import type { Page } from '@playwright/test';
-import { appOf, pushPage } from '../../e2e/wallets';
-import type { SettingsPage } from '../../src/pages/settings/settings.page';
+import { playDevice } from '../../e2e/app';
+import { appOf, createWallet, forgetKey, pushPage } from '../../e2e/wallets';
 import type { PageName, PageParams } from '../../src/pages/registry';
-import type { Wallet, WalletGroup } from '../../src/models/wallet';
-import type { PaymentCard } from '../../src/providers/quenro-card/quenro-card.provider';
-import { playDevice } from './device';
 import type { Screen } from './screens';
 
-/** The settings of the app and of its keys. */
+const LONG_NAME =
+  'Haushaltskasse der Wohngemeinschaft Donaudampfschifffahrtsgesellschaftsstraße 12';
+
+/** Pages that are pictured in English, and in a language of long words. */
+const PREFERENCES = {
+  currency: 'AltCurrencyPage',
+  entry: 'DefaultWalletCurrencyPage',
+  fee: 'FeePolicyPage',
+  language: 'LanguagePage',
+  notifications: 'NotificationsPage',
+  advanced: 'AdvancedPage',
+  about: 'AboutPage',
+  log: 'SessionLogPage',
+  chat: 'LiveChatPage',
+  feedback: 'SendFeedbackPage',
+  share: 'SharePage',
+  api: 'ApiPage',
+} as const;
+
+/** The settings of the app, of its keys and of its wallets. */
 export const SETTINGS: Screen[] = [
-  { name: 'settings-none', open: (page) => openPage(page, 'SettingsPage', undefined, []) },
+  ...Object.entries(PREFERENCES).flatMap(([name, preference]) =>
+    ['en', 'de'].map((language) => ({
+      name: `preferences-${name}${language === 'en' ? '' : `-${language}`}`,
+      open: (page: Page) => openPage(page, preference, undefined, language),
+      height: name === 'language' ? 1100 : undefined,
+    })),
+  ),
   {
-    name: 'settings',
+    name: 'preferences-notifications-email',
     open: async (page) => {
-      await openPage(page, 'SettingsPage');
-      await connectServices(page);
-    },
-    height: 1800,
-  },
-  { name: 'settings-lock', open: (page) => openPage(page, 'LockPage', undefined, []) },
-  { name: 'settings-lock-backup', open: (page) => openPage(page, 'LockPage') },
-  { name: 'key-settings', open: (page) => openKey(page), height: 1500 },
-  {
-    name: 'key-settings-end',
-    open: async (page) => {
-      await openKey(page, { needsBackup: false, isPrivKeyEncrypted: true }, 1);
-      await page.getByText('Delete').scrollIntoViewIfNeeded();
+      await openPage(page, 'NotificationsPage');
+      await page.getByRole('switch', { name: 'email' }).click();
+      await page.getByLabel('Email').fill('ann at home');
     },
   },
   {
-    name: 'key-settings-reorder',
+    name: 'preferences-currency-none',
     open: async (page) => {
-      await openKey(page);
-      await page.getByRole('button', { name: 'Reorder' }).click();
+      await openPage(page, 'AltCurrencyPage');
+      await page.getByRole('searchbox').fill('none of these');
     },
   },
+  {
+    // There, the chat opens above the app.
+    name: 'preferences-chat-iphone',
+    open: async (page) => {
+      await playDevice(page, { isIOS: true });
+      await openPage(page, 'LiveChatPage');
+    },
+  },
+  ...[1, 2].map((score) => ({
+    name: `preferences-feedback-${score}`,
+    open: (page: Page) => openPage(page, 'SendFeedbackPage', { score, fromCard: true }),
+  })),
+  { name: 'settings-none', open: (page) => openPage(page, 'SettingsPage') },
   {
     name: 'key-settings-read-only',
-    open: (page) =>
-      openKey(page, { name: 'Read Only Wallets', canSign: false, needsBackup: false }),
+    open: async (page) => {
+      await createReadOnly(page);
+      await openPage(page, 'WalletGroupSettingsPage', { keyId: 'read-only' });
+    },
   },
-  { name: 'key-name', open: (page) => openPage(page, 'WalletGroupNamePage', { keyId: 'k' }) },
-  { name: 'key-export', open: (page) => openPage(page, 'WalletGroupQrExportPage', { keyId: 'k' }) },
   {
-    name: 'key-extended',
-    open: (page) => openPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId: 'k' }),
+    name: 'wallet-settings-export-without-key',
+    open: async (page) => {
+      const walletId = await createReadOnly(page);
+      await openPage(page, 'WalletExportPage', { walletId });
+    },
   },
-  { name: 'key-delete', open: (page) => openPage(page, 'WalletGroupDeletePage', { keyId: 'k' }) },
+  {
+    name: 'wallet-settings-information',
+    open: (page) => openNew(page, 'WalletInformationPage'),
+    height: 1500,
+  },
+  {
+    name: 'wallet-settings-duplicate-needs-backup',
+    open: (page) => openNew(page, 'WalletDuplicatePage'),
+  },
+  {
+    name: 'wallet-settings-history-failed',
+    open: async (page) => {
+      await page.route('**/getTxHistory', (route) => route.abort());
+      await openNew(page, 'WalletTransactionHistoryPage');
+    },
+  },
+  {
+    name: 'wallet-settings-addresses-failed',
+    open: async (page) => {
+      await page.route('**/getMainAddresses', (route) => route.abort());
+      await openNew(page, 'WalletAddressesPage');
+      await page.getByText('Could not').waitFor();
+    },
+  },
+  {
+    name: 'wallet-settings-addresses-loading',
+    open: async (page) => {
+      await page.route('**/getMainAddresses', () => undefined);
+      await openNew(page, 'WalletAddressesPage');
+    },
+  },
 ];
-
-const GROUP = {
-  name: 'The key of the first years, kept in the safe',
-  canSign: true,
-  needsBackup: true,
-  isDeletedSeed: false,
-  isPrivKeyEncrypted: false,
-};
-
-const WALLETS = [
-  { name: 'Savings', coin: 'btc' },
-  { name: 'Summer house by the lake, with Ann, Ben and all of the others', coin: 'nvx' },
-  { name: 'Test coins', coin: 'btc', network: 'testnet', hidden: true },
-].map((wallet, index) => ({
-  ...{ id: `${index}`, keyId: 'k', canSign: true, canAddNewAccount: true, network: 'livenet' },
-  ...{ needsBackup: true, credentials: { walletId: `${index}`, rootPath: "m/44'/0'/0'" } },
-  ...wallet,
-}));
 
 async function openPage<N extends PageName>(
   page: Page,
   name: N,
   params?: PageParams<N>,
-  wallets: object[] = WALLETS,
-  group: object = GROUP,
+  language = 'en',
 ): Promise<void> {
-  await page.getByRole('tab', { name: 'Wallet' }).click();
+  await page.getByRole('tab').nth(1).click();
   await page.locator('page-home').waitFor();
   await playDevice(page, { isPhoneShell: true });
   const app = await appOf(page);
-  await app.evaluate(
-    ({ keys, profile }, [wallets, group]) => {
-      profile.getWallets = profile.getWalletsFromGroup = () => wallets as Wallet[];
-      profile.getWalletGroup = () => group as WalletGroup;
-      const mnemonic = 'legal winner thank year wave sausage worth useful yellow';
-      keys.get = () => ({ mnemonic, xPrivKey: '' });
-      keys.mnemonicHasPassphrase = () => false;
-    },
-    [wallets, group] as const,
-  );
+  await app.evaluate(({ language }, code) => language.set(code), language);
   await pushPage(page, name, params);
-  // What a page reads once it is shown.
-  await page.waitForTimeout(300);
+  await page.waitForTimeout(1000); // What a page reads once it is shown.
 }
 
-async function openKey(page: Page, group: object = {}, count = 3): Promise<void> {
-  await openPage(page, 'WalletGroupSettingsPage', { keyId: 'k' }, WALLETS.slice(0, count), {
-    ...GROUP,
-    ...group,
-  });
+/** Opens a page of a new wallet. */
+async function openNew(
+  page: Page,
+  name:
+    | 'WalletInformationPage'
+    | 'WalletDuplicatePage'
+    | 'WalletTransactionHistoryPage'
+    | 'WalletAddressesPage',
+): Promise<void> {
+  const { walletId } = await createWallet(page, { name: LONG_NAME });
+  await openPage(page, name, { walletId });
 }
 
-async function connectServices(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    const settings = ng.getComponent<SettingsPage>(document.querySelector('page-settings'));
-    const icon = 'assets/img/quenro-card/icon-quenro.svg';
-    settings['showQuenroCard'].set(true);
-    settings['quenroCardItems'].set([
-      { id: '1', lastFourDigits: '1234', currencySymbol: '$', balance: 1027.5, updatedOn: 1.75e9 },
-      { id: '2', lastFourDigits: '5678', currencySymbol: '$' },
-    ] as PaymentCard[]);
-    settings['integrationServices'].set([
-      { name: 'shapeshift', title: 'ShapeShift', icon, show: true },
-      { name: 'coinbase', title: 'Coinbase', icon, show: true, linked: true },
-    ]);
-  });
+async function createReadOnly(page: Page): Promise<string> {
+  const { keyId, walletId } = await createWallet(page, { name: LONG_NAME });
+  await forgetKey(page, keyId);
+  return walletId;
 }

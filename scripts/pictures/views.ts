@@ -35,8 +35,14 @@ export function viewsOf(name: string): View[] {
   return MONEY.test(name) ? [...VIEWS, ...TEXT_SIZES] : VIEWS;
 }
 
-/** @param height at which all of a page that scrolls shows */
+/**
+ * Pictures the screen in all its views, names what is wrong with it, and leaves it as it was.
+ * @param height at which all of a page that scrolls shows
+ */
 export async function takePictures(page: Page, screen: string, height?: number): Promise<void> {
+  const viewport = page.viewportSize()!;
+  const isLight = await page.locator('.theme-light').count();
+  await waitForImages(page);
   expect.soft(await findBarriers(page), screen).toEqual([]);
   for (const { name, theme, width, height: usualHeight, textSize } of viewsOf(screen)) {
     await page.setViewportSize({ width, height: height ?? usualHeight });
@@ -46,16 +52,19 @@ export async function takePictures(page: Page, screen: string, height?: number):
     // The pictures are taken all the same; the run then names what to mend.
     expect.soft(await findFaults(page), `${screen}, ${name}`).toEqual([]);
   }
-}
-
-/** As `takePictures`, but leaves the page as it was. */
-export async function takePicturesBetween(page: Page, screen: string, height?: number) {
-  const viewport = page.viewportSize()!;
-  const isLight = await page.locator('.theme-light').count();
-  await takePictures(page, screen, height);
   await page.setViewportSize(viewport);
   await setTextSize(page);
   await showTheme(page, isLight ? 'theme-light' : 'theme-dark');
+}
+
+/** Lists and headlines come before their images. */
+async function waitForImages(page: Page): Promise<void> {
+  await page.waitForFunction(() =>
+    Array.from(document.images).every((image) => {
+      const { top, width } = image.getBoundingClientRect();
+      return image.complete || !width || top > innerHeight;
+    }),
+  );
 }
 
 /** In pixels. Without it, the browser's. */
