@@ -176,6 +176,7 @@ test('who has gone on is not led elsewhere by a late answer', async ({ page, ser
   await expect(page.locator('page-amount')).toHaveCount(1);
 
   await page.locator('page-amount ion-back-button').click();
+  await expect(page.locator('page-amount')).toHaveCount(0);
   const { paymentCodes } = await createInvoice(services);
   const letRequestCome = await holdAnswer(page, /\/i\//);
   const isAsked = page.waitForRequest(/\/i\//);
