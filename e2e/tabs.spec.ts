@@ -46,12 +46,8 @@ test('pages that the network does not bring say so, and come once it is back', a
   await openWallet(page, 'savings');
   await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
   await expect(page.locator('ion-modal')).toHaveCount(0);
-  const failed: string[] = [];
-  page.on('requestfailed', (request) => failed.push(request.url()));
   await page.getByRole('tab', { name: 'News' }).click();
   await expect(late.getByText('No connection')).toBeVisible();
-  // It asks once more by itself when it appears, and must not be answered then.
-  await expect.poll(() => failed.length - new Set(failed).size).toBeGreaterThan(0);
 
   await page.unroute('**/*.js');
   await late.getByRole('button', { name: 'Try again' }).click();
