@@ -11,7 +11,7 @@ import { ROOT, finish } from './processes.mjs';
 
 /** Stages of one row run side by side. The browser tests have the machine to themselves. */
 const ROWS = [
-  ['lint', 'format:check', 'types', 'types:app', 'build:trial'],
+  ['lint', 'format:check', 'types', 'types:app', 'build:tests'],
   ['unit', 'unit:app'],
   ['e2e'],
 ];
