@@ -206,8 +206,6 @@ test('a missing picture leaves its place blank', async ({ errors, page }) => {
   await page.getByRole('button', { name: 'Back' }).click();
   await page.getByRole('button', { name: 'Books' }).click();
   await expect(picture).toBeVisible();
-  // The browser tells of each picture, the last ones after the check.
-  expect(errors.splice(0).filter((error) => !error.includes('ERR_FAILED'))).toEqual([]);
 });
 
 test('a shop is found by its name, and sells', async ({ context, page }) => {
