@@ -6,7 +6,8 @@ export default defineConfig<PhoneOptions>({
   testDir: 'e2e',
   outputDir: 'test-results',
   reporter: [['list'], ['json', { outputFile: 'dist/reports/e2e.json' }]],
-  workers: 4,
+  // Of the cores. Tests mostly wait, so that these are never all busy for long.
+  workers: '75%',
   // Machines may be busy.
   timeout: 60_000,
   expect: { timeout: 15_000 },

@@ -29,9 +29,12 @@ test('a new user makes a first key, and sees a payment arrive without doing anyt
   await control(services, '/faucet', { ...livenet('btc'), address, amount: '50000000' });
   // It counts once it is confirmed, and news of other wallets must not make it wait.
   for (const coin of ['btc', 'eth']) await control(services, '/mine', livenet(coin));
-  await expect(lines.nth(1)).toHaveText(/0\.50BTC\s*[\d,]+\.\d\d USD/, { timeout: 40_000 });
-  const [, worth] = /BTC\s*([\d,.]+) USD/.exec(await lines.nth(1).innerText())!;
-  await expect(home.locator('.total')).toHaveText(`$${worth}`);
+  await expect(lines.nth(1)).toHaveText(/0\.50BTC\s*[1-9][\d,.]* USD/, { timeout: 40_000 });
+  // At some rates there are no cents, which only the total shows.
+  const [, worth, cents = '.00'] = /BTC\s*([\d,]+)(\.\d\d)? USD/.exec(
+    await lines.nth(1).innerText(),
+  )!;
+  await expect(home.locator('.total')).toHaveText(`$${worth}${cents}`);
 
   await openWalletTab(page);
   await expect(lines.nth(1)).toHaveText(/0\.50BTC/);

@@ -90,7 +90,10 @@ test('links open their pages', async ({ errors, page, phone, services }) => {
   expect(errors.splice(0)).toEqual([`[error] ${reason}`]);
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await createWallet(page);
-  await createWallet(page, { coin: 'eth' });
+  // Without money, it depends on the moment whether this one is asked to pay.
+  const { keyId, walletId } = await createWallet(page, { coin: 'eth' });
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '1000000000000000000');
   await phone.openUrl(`bitcoin:${BTC}`);
   await expect(page.locator('page-amount')).toBeVisible();
   await phone.openUrl((await createInvoice(services)).paymentCodes['ETH'].EIP681!);

@@ -38,7 +38,7 @@ test('pages that the network does not bring say so, and come once it is back', a
   errors,
   page,
 }) => {
-  await page.goto('/?ionic:animated=false');
+  await page.goto('/in-parts.html?ionic:animated=false');
   await expect(page.locator('page-topcoins')).toBeVisible();
   let answer = (route: Route) => route.abort();
   await page.route('**/*.js', (route) => answer(route));

@@ -6,7 +6,13 @@ import { promisify } from 'node:util';
 import { ROOT, finish, startNode } from './processes.mjs';
 
 const SOURCES = ['src', 'wallet-client', 'e2e/harness'];
-const SETTINGS = ['angular.json', 'package-lock.json', 'tsconfig.json', 'tsconfig.app.json'];
+const SETTINGS = [
+  'angular.json',
+  'package-lock.json',
+  'scripts/build.mjs',
+  'tsconfig.json',
+  'tsconfig.app.json',
+];
 
 /**
  * Builds the app, unless that was done with the sources as they are. Trials are as fast as releases,
@@ -25,10 +31,33 @@ export async function build(configuration, signal) {
     const names = configuration === 'release' ? 'trial,release' : configuration;
     const args = ['node_modules/@angular/cli/bin/ng.js', 'build', '--configuration', names];
     await finish(startNode(args, { signal }), `The ${configuration} build failed.`);
+    if (configuration === 'development') await joinScripts(join(folder, 'browser'));
     await writeFile(stamp, sources);
   }
   await nameCommit(join(folder, 'browser/assets/appConfig.json'));
   return join(folder, 'browser');
+}
+
+/**
+ * Joins the hundreds of scripts of a development build: browser tests load it anew each time, and
+ * most of that is the handling of single files. `in-parts.html` loads them one by one, as releases do.
+ * @param {string} folder
+ */
+async function joinScripts(folder) {
+  const esbuild = await import('esbuild');
+  await esbuild.build({
+    entryPoints: [join(folder, 'main.js')],
+    outfile: join(folder, 'joined.js'),
+    bundle: true,
+    format: 'esm',
+    // Names stay as they are, for whoever reads an error.
+    minifyWhitespace: true,
+    sourcemap: true,
+    logLevel: 'error',
+  });
+  const page = await readFile(join(folder, 'index.html'), 'utf8');
+  await writeFile(join(folder, 'in-parts.html'), page);
+  await writeFile(join(folder, 'index.html'), page.replace('"main.js"', '"joined.js"'));
 }
 
 /**

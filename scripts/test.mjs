@@ -11,8 +11,8 @@ import { ROOT, finish } from './processes.mjs';
 
 /** Stages of one row run side by side. The browser tests have the machine to themselves. */
 const ROWS = [
-  ['lint', 'format:check', 'types', 'types:app', 'build:trial'],
-  ['unit', 'unit:app'],
+  ['format:check', 'types', 'types:app', 'build:tests'],
+  ['lint', 'unit', 'unit:app'],
   ['e2e'],
 ];
 

@@ -41,10 +41,10 @@ export class LocalServices {
     return new LocalServices(addresses);
   }
 
-  leave(): void {
+  /** Ends them. The process of a test file ends with its last hook, and would not send this later. */
+  async leave(): Promise<void> {
     vi.unstubAllGlobals();
-    // Those that are not reached any more end with all tests.
-    void send('DELETE', inject('testServer'), this.addresses).catch(() => undefined);
+    await send('DELETE', inject('testServer'), this.addresses);
   }
 
   /** Pays an address from the faucet, in base units. No block is made before `mine`. */

@@ -33,9 +33,9 @@ beforeAll(async () => {
   });
 });
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue());
-afterAll(() => {
+afterAll(async () => {
   device.stop();
-  services.leave();
+  await services.leave();
 });
 
 async function restartWith(name: string, text: string): Promise<void> {

@@ -43,5 +43,5 @@ it('lets the service tell of a confirmation, and knows what the user asked for',
   expect(await isEnabled()).toBe(false);
   await expect(confirmations.subscribe(wallet, { txid })).rejects.toThrow('503');
   expect(await isEnabled()).toBe(true);
-  services.leave();
+  await services.leave();
 });

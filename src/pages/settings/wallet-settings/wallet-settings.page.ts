@@ -2,6 +2,7 @@ import { Component, computed, inject, input, signal } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader, IonNote, IonToggle } from '@ionic/angular';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { drawn } from '../../../models/wait';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
@@ -66,6 +67,8 @@ export class WalletSettingsPage {
     } catch (error) {
       this.logger.error('Error with fingerprint:', error);
       void this.checkBiometricIdAvailable();
+      // The switch has turned itself, and turns back only if it was drawn so.
+      await drawn();
       this.touchIdEnabled.set(this.touchId.isNeeded(this.wallet()));
     }
   }

@@ -36,5 +36,5 @@ it('lets the user log out although the exchange takes the link no more', async (
 
   await services.fail();
   device.stop();
-  services.leave();
+  await services.leave();
 });
