@@ -109,11 +109,13 @@ test('the back button ends at once what one waits for, but nothing that begins a
     const ended: string[] = [];
     busy.set('fetchingPayPro', () => ended.push('first'));
     await next('ionLoadingDidPresent');
+    const gone = next('ionLoadingDidDismiss');
+    const leaving = next('ionLoadingWillDismiss');
     document.dispatchEvent(new Event('backbutton'));
-    await next('ionLoadingWillDismiss');
+    await leaving;
     await new Promise((resolve) => setTimeout(resolve));
     busy.set('loadingTxInfo', () => ended.push('second'));
-    await next('ionLoadingDidDismiss');
+    await gone;
     await new Promise((resolve) => setTimeout(resolve));
     return ended;
   });
