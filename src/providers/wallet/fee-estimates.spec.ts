@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import type { Utxo } from 'wallet-client';
+import type { Balance, Utxo } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
 import { FeeProvider } from '../fee/fee.provider';
 import { FeeEstimates } from './fee-estimates';
@@ -52,6 +52,21 @@ it.each([
   const found = await fees.getLowUtxos(walletOf('P2PKH', 1, 1, amounts));
   expect(found).toMatchObject({ totalLow, warning, minFee: 281 });
   expect(found.allUtxos).toHaveLength(3);
+});
+
+it.each([
+  [[10, 50, 2000], false],
+  [[10, 50, 700], true],
+])('warns of %j by the balance alone, if the service tells how many', async (amounts, warning) => {
+  setFeePerKb(1000);
+  const wallet = walletOf('P2PKH', 1, 1, amounts);
+  expect(await fees.getLowUtxosWarning(wallet)).toBe(warning);
+
+  const totalAmount = amounts.reduce((sum, amount) => sum + amount);
+  const balance = { totalAmount, utxoCount: amounts.length } as Balance;
+  wallet.cachedStatus = { balance };
+  wallet.getUtxos = () => expect.unreachable('The outputs were fetched');
+  expect(await fees.getLowUtxosWarning(wallet)).toBe(warning);
 });
 
 it('has nothing to say of an empty wallet', async () => {
