@@ -70,5 +70,8 @@ it.each([
 });
 
 it('has nothing to say of an empty wallet', async () => {
-  await expect(fees.getLowUtxos(walletOf('P2PKH', 1, 1))).rejects.toThrow('No UTXOs');
+  const wallet = walletOf('P2PKH', 1, 1);
+  await expect(fees.getLowUtxos(wallet)).rejects.toThrow('No UTXOs');
+  wallet.cachedStatus = { balance: { totalAmount: 0, utxoCount: 0 } as Balance };
+  await expect(fees.getLowUtxosWarning(wallet)).rejects.toThrow('No UTXOs');
 });

@@ -64,7 +64,8 @@ export class FeeEstimates {
   /** The warning of `getLowUtxos`. A status tells enough for it, without thousands of outputs. */
   async getLowUtxosWarning(wallet: Wallet): Promise<boolean> {
     const { utxoCount, totalAmount = 0 } = wallet.cachedStatus?.balance ?? {};
-    if (!utxoCount) return (await this.getLowUtxos(wallet)).warning;
+    if (utxoCount === undefined) return (await this.getLowUtxos(wallet)).warning;
+    if (!utxoCount) throw new Error('No UTXOs');
     return isDear(await this.getMinFee(wallet, utxoCount), totalAmount);
   }
 }
