@@ -61,6 +61,21 @@ test('a payment that comes before the app hears of news is not missed', async ({
   await expect(total).toHaveText('0.25 BTC', { timeout: 30_000 });
 });
 
+test('a balance that fees would eat up is told, without fetching all that it is made of', async ({
+  page,
+  services,
+}) => {
+  const fetched: string[] = [];
+  page.on('request', (request) => fetched.push(request.url()));
+  const { address } = await open(page);
+  await control(services, '/faucet', { ...CHAIN, address, amount: '1000' });
+  const warning = page.getByRole('button', { name: 'will need significant Bitcoin network fees' });
+  await expect(warning).toBeVisible({ timeout: 30_000 });
+  expect(fetched.filter((url) => url.endsWith('/getUtxos'))).toEqual([]);
+  await warning.click();
+  await expect(page.locator('page-wallet-addresses')).toContainText('1 [0.00001 BTC]');
+});
+
 test('a long history comes by page and by month, and is searched as a whole', async ({
   page,
   services,

@@ -29,6 +29,8 @@ export interface Balance {
   availableConfirmedAmount: number;
   /** Addresses with funds only. None as long as the members aren't known. */
   byAddress: { address: string; path: string; amount: number }[];
+  /** How many `getUtxos` would give. Missing for eth and if the service doesn't tell. */
+  utxoCount?: number;
 }
 
 export function toBalance(credentials: Credentials, balance: WireBalance): Balance {
@@ -42,6 +44,7 @@ export function toBalance(credentials: Credentials, balance: WireBalance): Balan
     byAddress: (areMembersKnown(credentials) ? balance.byAddress : []).map(
       ({ address, path, amount }) => ({ address, path, amount: toNumber(amount) }),
     ),
+    utxoCount: balance.utxoCount,
   };
 }
 

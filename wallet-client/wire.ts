@@ -63,6 +63,8 @@ export interface WireBalance {
   lockedConfirmedAmount: AmountText;
   availableConfirmedAmount: AmountText;
   byAddress: { address: string; path: string; amount: AmountText }[];
+  /** Unspent outputs, for clients that needn't fetch them. Earlier services don't tell. */
+  utxoCount?: number;
 }
 
 export interface WireInput {

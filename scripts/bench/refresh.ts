@@ -31,6 +31,11 @@ export const refreshMeasures: Measure[] = [
         await page.getByRole('tab', { name: 'Wallet' }).click();
         await page.locator('page-home .total').waitFor();
         await page.waitForTimeout(SETTLING);
+        const fresh = new Set<string>();
+        page.on('response', (response) => {
+          if (!response.url().endsWith('/getStatus')) return;
+          fresh.add(response.request().headers()['x-velker-id']);
+        });
         for (const coin of ['btc', 'nvx']) {
           await fetch(`${services['control']}/mine`, {
             method: 'POST',
@@ -41,7 +46,9 @@ export const refreshMeasures: Measure[] = [
         await page.waitForTimeout(NEWS);
         await page.getByRole('tab', { name: 'News' }).click();
         await slowDown(page);
-        const { time, longest } = await refresh(page);
+        const { time, longest } = await refresh(page, fresh);
+        // Those whose news came last were so before.
+        if (fresh.size < WALLETS) throw new Error(`Only ${fresh.size} wallets were refreshed`);
         return { value: longest, details: `all were fresh after ${time} ms` };
       });
     },
@@ -99,8 +106,11 @@ function tapWalletTab(page: Page): Promise<number> {
   });
 }
 
-/** Comes back to the wallets, which are stale by now. */
-async function refresh(page: Page): Promise<{ time: number; longest: number }> {
+/** Comes back to the wallets, of which nearly all are stale by now, and waits until they are `fresh`. */
+async function refresh(
+  page: Page,
+  fresh: ReadonlySet<string>,
+): Promise<{ time: number; longest: number }> {
   const tasks = await page.evaluateHandle(() => {
     const tasks: PerformanceEntry[] = [];
     new PerformanceObserver((list) => tasks.push(...list.getEntries())).observe({
@@ -110,19 +120,14 @@ async function refresh(page: Page): Promise<{ time: number; longest: number }> {
   });
   const start = Date.now();
   let time = 0;
-  let answers = 0;
   page.on('response', (response) => {
-    if (!response.url().endsWith('/getStatus')) return;
-    answers++;
-    time = Date.now() - start;
+    if (response.url().endsWith('/getStatus')) time = Date.now() - start;
   });
   await page.getByRole('tab', { name: 'Wallet' }).click();
-  for (let seen = -1; seen < answers;) {
-    seen = answers;
+  for (let seen = -1; seen < fresh.size;) {
+    seen = fresh.size;
     await page.waitForTimeout(2000);
   }
-  // The wallet whose news came last is fresh already.
-  if (answers < WALLETS - 1) throw new Error(`Only ${answers} wallets were refreshed`);
   const durations = await tasks.evaluate((tasks) => tasks.map(({ duration }) => duration));
   return { time, longest: Math.max(0, ...durations) };
 }

@@ -60,6 +60,8 @@ export interface ChainBalance {
   total: bigint;
   /** What isn't only in the mempool. */
   confirmed: bigint;
+  /** How many outputs hold the total. */
+  outputs: number;
 }
 
 export interface ChainTransaction {

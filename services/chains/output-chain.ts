@@ -72,16 +72,18 @@ export class OutputChain extends LedgerChain<ReadTransaction> {
   balances(addresses: readonly string[]): ChainBalance[] {
     return this.db
       .sql(
-        `SELECT address, sum(amount) AS total, sum(iif(height IS NULL, 0, amount)) AS confirmed
+        `SELECT address, count(*) AS outputs, sum(amount) AS total,
+           sum(iif(height IS NULL, 0, amount)) AS confirmed
          FROM outputs JOIN transactions USING (seq)
          WHERE address IN (SELECT value FROM json_each(?)) AND spender IS NULL
          GROUP BY address ORDER BY min(seq)`,
       )
       .all(JSON.stringify(addresses))
-      .map(({ address, total, confirmed }) => ({
+      .map(({ address, outputs, total, confirmed }) => ({
         address: String(address),
         total: BigInt(Number(total)),
         confirmed: BigInt(Number(confirmed)),
+        outputs: Number(outputs),
       }));
   }
 

@@ -94,13 +94,14 @@ export function getBalance(service: Service, { wallet }: Member): WireBalance {
   }
   const funds = service.balances.listOf(service, wallet, () => fundsByAddress(service, wallet));
   const locked = lockedFunds(service, wallet);
-  return balanceOf(
+  const balance = balanceOf(
     sumOf(funds),
     sumOf(locked),
     funds.reduce((sum, { confirmed }) => sum + confirmed, 0n),
     sumOf(locked.filter(({ height }) => height !== undefined)),
     funds.map(({ address, path, amount }) => ({ address, path, amount: String(amount) })),
   );
+  return { ...balance, utxoCount: funds.reduce((sum, { utxoCount }) => sum + utxoCount, 0) };
 }
 
 function balanceOf(
@@ -127,6 +128,7 @@ export interface AddressFunds {
   path: string;
   amount: bigint;
   confirmed: bigint;
+  utxoCount: number;
 }
 
 function fundsByAddress(service: Service, wallet: Wallet): AddressFunds[] {
@@ -134,11 +136,12 @@ function fundsByAddress(service: Service, wallet: Wallet): AddressFunds[] {
   return service.chains
     .of(wallet.coin, wallet.network)
     .balances([...paths.keys()])
-    .map(({ address, total, confirmed }) => ({
+    .map(({ address, total, confirmed, outputs }) => ({
       address,
       path: paths.get(address)!,
       amount: total,
       confirmed,
+      utxoCount: outputs,
     }));
 }
 

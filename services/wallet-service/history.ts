@@ -3,8 +3,8 @@ import type { ChainTransaction } from '../chains/chain';
 import { pathsAmong, pathsByAddress } from './addresses';
 import { feeRateOf } from './fee-levels';
 import { sumOf } from './funds';
-import { noteOf } from './notes';
-import { actionsOf, type Proposal, proposalOf } from './proposal-store';
+import { notesAmong } from './notes';
+import { actionsOf, type Proposal, proposalsAmong } from './proposal-store';
 import type { Member, Service } from './service';
 import type { Wallet } from './wallets';
 
@@ -31,10 +31,13 @@ export function getTxHistory(
     wallet,
     parties.map(({ address }) => address),
   );
+  const txids = transactions.map(({ txid }) => txid);
+  const proposals = proposalsAmong(service, wallet.id, txids);
+  const notes = notesAmong(service, wallet.id, txids);
   const { height } = chain;
   return transactions.map((transaction) => {
-    const proposal = proposalOf(service, wallet.id, transaction.txid);
-    const note = noteOf(service, wallet.id, transaction.txid);
+    const proposal = proposals.get(transaction.txid);
+    const note = notes.get(transaction.txid);
     const { action, outputs } = readTransaction(transaction, paths, proposal);
     const confirmations = transaction.height === undefined ? 0 : height - transaction.height + 1;
     const isWaiting = transaction.height === undefined && !transaction.replaced;

@@ -105,6 +105,7 @@ it('gives what would be worked out anew, whatever happens', async () => {
       lockedAmount: String(sumOf(utxos.filter(({ locked }) => locked))),
       totalConfirmedAmount: String(sumOf(confirmed)),
       lockedConfirmedAmount: String(sumOf(confirmed.filter(({ locked }) => locked))),
+      utxoCount: utxos.length,
     });
   }
 });

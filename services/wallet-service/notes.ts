@@ -3,11 +3,23 @@ import { type Member, type Service, secondsNow } from './service';
 
 const COLUMNS = 'txid, body, editedBy, editedOn';
 
-export function noteOf(service: Service, walletId: string, txid: string): WireNote | undefined {
-  const row = service.db
-    .sql(`SELECT ${COLUMNS} FROM notes WHERE walletId = ? AND txid = ?`)
-    .get(walletId, txid);
-  return row as unknown as WireNote | undefined;
+/** By transaction. */
+export function notesAmong(
+  service: Service,
+  walletId: string,
+  txids: readonly string[],
+): Map<string, WireNote> {
+  const rows = service.db
+    .sql(
+      `SELECT ${COLUMNS} FROM notes
+       WHERE walletId = ? AND txid IN (SELECT value FROM json_each(?))`,
+    )
+    .all(walletId, JSON.stringify(txids)) as unknown as WireNote[];
+  return new Map(rows.map((note) => [note.txid, note]));
+}
+
+function noteOf(service: Service, walletId: string, txid: string): WireNote | undefined {
+  return notesAmong(service, walletId, [txid]).get(txid);
 }
 
 export function getTxNote(

@@ -94,10 +94,22 @@ export function openProposals(service: Service, walletId: string): Proposal[] {
 
 /** The proposal that made a transaction. */
 export function proposalOf(service: Service, walletId: string, txid: string): Proposal | undefined {
-  const row = service.db
-    .sql('SELECT * FROM proposals WHERE txid = ? AND walletId = ?')
-    .get(txid, walletId);
-  return row && toProposal(service, row);
+  return proposalsAmong(service, walletId, [txid]).get(txid);
+}
+
+/** The proposals that made these transactions, by transaction. */
+export function proposalsAmong(
+  service: Service,
+  walletId: string,
+  txids: readonly string[],
+): Map<string, Proposal> {
+  const rows = service.db
+    .sql(
+      `SELECT * FROM proposals
+       WHERE txid IN (SELECT value FROM json_each(?)) AND walletId = ?`,
+    )
+    .all(JSON.stringify(txids), walletId);
+  return new Map(rows.map((row) => [String(row['txid']), toProposal(service, row)]));
 }
 
 function toProposal(service: Service, row: Record<string, unknown>): Proposal {

@@ -1,5 +1,5 @@
 import { TestBed } from '@angular/core/testing';
-import type { Utxo } from 'wallet-client';
+import type { Balance, Utxo } from 'wallet-client';
 import type { Wallet } from '../../models/wallet';
 import { FeeProvider } from '../fee/fee.provider';
 import { FeeEstimates } from './fee-estimates';
@@ -54,6 +54,24 @@ it.each([
   expect(found.allUtxos).toHaveLength(3);
 });
 
+it.each([
+  [[10, 50, 2000], false],
+  [[10, 50, 700], true],
+])('warns of %j by the balance alone, if the service tells how many', async (amounts, warning) => {
+  setFeePerKb(1000);
+  const wallet = walletOf('P2PKH', 1, 1, amounts);
+  expect(await fees.getLowUtxosWarning(wallet)).toBe(warning);
+
+  const totalAmount = amounts.reduce((sum, amount) => sum + amount);
+  const balance = { totalAmount, utxoCount: amounts.length } as Balance;
+  wallet.cachedStatus = { balance };
+  wallet.getUtxos = () => expect.unreachable('The outputs were fetched');
+  expect(await fees.getLowUtxosWarning(wallet)).toBe(warning);
+});
+
 it('has nothing to say of an empty wallet', async () => {
-  await expect(fees.getLowUtxos(walletOf('P2PKH', 1, 1))).rejects.toThrow('No UTXOs');
+  const wallet = walletOf('P2PKH', 1, 1);
+  await expect(fees.getLowUtxos(wallet)).rejects.toThrow('No UTXOs');
+  wallet.cachedStatus = { balance: { totalAmount: 0, utxoCount: 0 } as Balance };
+  await expect(fees.getLowUtxosWarning(wallet)).rejects.toThrow('No UTXOs');
 });

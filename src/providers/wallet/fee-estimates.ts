@@ -56,10 +56,22 @@ export class FeeEstimates {
       allUtxos,
       lowUtxos,
       totalLow: sumOf(lowUtxos),
-      warning: minFee / sumOf(allUtxos) > TOTAL_LOW_WARNING_RATIO,
+      warning: isDear(minFee, sumOf(allUtxos)),
       minFee,
     };
   }
+
+  /** The warning of `getLowUtxos`. A status tells enough for it, without thousands of outputs. */
+  async getLowUtxosWarning(wallet: Wallet): Promise<boolean> {
+    const { utxoCount, totalAmount = 0 } = wallet.cachedStatus?.balance ?? {};
+    if (utxoCount === undefined) return (await this.getLowUtxos(wallet)).warning;
+    if (!utxoCount) throw new Error('No UTXOs');
+    return isDear(await this.getMinFee(wallet, utxoCount), totalAmount);
+  }
+}
+
+function isDear(fee: number, total: number): boolean {
+  return fee / total > TOTAL_LOW_WARNING_RATIO;
 }
 
 function sumOf(utxos: Utxo[]): number {

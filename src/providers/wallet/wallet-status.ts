@@ -15,7 +15,7 @@ import { ReceiveAddresses } from './receive-addresses';
 import { RemotePreferences } from './remote-preferences';
 
 /** Amounts that a balance is expected to show, by their names. */
-export type ExpectedBalance = Partial<Omit<Balance, 'byAddress'>>;
+export type ExpectedBalance = Partial<Omit<Balance, 'byAddress' | 'utxoCount'>>;
 
 export interface StatusOptions {
   /** Asks the service, whatever is known. */

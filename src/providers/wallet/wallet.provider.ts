@@ -213,6 +213,11 @@ export class WalletProvider {
     return this.fees.getLowUtxos(wallet);
   }
 
+  /** Whether the fee takes too much of what the wallet holds. Fails with "No UTXOs", too. */
+  getLowUtxosWarning(wallet: Wallet): Promise<boolean> {
+    return this.fees.getLowUtxosWarning(wallet);
+  }
+
   // Settings and secrets
 
   /**
