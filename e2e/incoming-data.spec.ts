@@ -149,15 +149,14 @@ test('the back button leaves a shop that gives no answer', async ({ page, phone,
   await openHome(page, phone);
   await createWallet(page);
   const link = (await createInvoice(services)).paymentCodes['BTC'].BIP73!;
-  const isOfShop = (url: URL) => url.origin === new URL(services['payments']).origin;
-  await page.route(isOfShop, () => {});
+  await page.route(/\/i\//, () => undefined); // Never answered.
   await phone.openUrl(link);
   const busy = page.getByText('Fetching payment information');
   await expect(busy).toBeVisible();
   await phone.pressBack();
   await expect(busy).toHaveCount(0);
 
-  await page.unroute(isOfShop);
+  await page.unroute(/\/i\//);
   await phone.openUrl(link);
   await expect(page.locator('page-confirm')).toContainText('Tea');
 });

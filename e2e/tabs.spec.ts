@@ -1,4 +1,6 @@
 import { type Route, expect } from '@playwright/test';
+import { readFile, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { openWallet } from './app';
 import { picture } from './picture';
 import { test } from './test';
@@ -34,29 +36,42 @@ test('the app opens on its tab bar, and builds each tab when it is first shown, 
   await expect(wallet).toBeVisible();
 });
 
+/** The files that hold these pages. */
+async function scriptsOf(...pages: string[]): Promise<string[]> {
+  const folder = 'dist/development/browser';
+  const files = (await readdir(folder)).filter((name) => /^chunk.*js$/.test(name));
+  const texts = await Promise.all(files.map((name) => readFile(join(folder, name), 'utf8')));
+  return pages.map((page) => files[texts.findIndex((text) => text.includes(`[["${page}"]]`))]);
+}
+
 test('pages that the network does not bring say so, and come once it is back', async ({
   errors,
   page,
 }) => {
+  // The others load by and by, and not all can be waited for.
+  const missing = await scriptsOf('page-news', 'page-nvxbazaar', 'page-wallet-tabs');
+  let answer = (route: Route) => route.abort();
+  await page.route(
+    ({ pathname }) => missing.includes(pathname.slice(1)),
+    (route) => answer(route),
+  );
   await page.goto('/in-parts.html?ionic:animated=false');
   await expect(page.locator('page-topcoins')).toBeVisible();
-  let answer = (route: Route) => route.abort();
-  await page.route('**/*.js', (route) => answer(route));
-  const late = page.locator('page-late').filter({ visible: true });
+  const late = (tab: string) => page.getByRole('tabpanel', { name: tab }).locator('page-late');
   await page.getByRole('tab', { name: 'Shop' }).click();
-  await expect(late.getByText('No connection')).toBeVisible();
+  await expect(late('Shop').getByText('No connection')).toBeVisible();
   await picture(page, 'tabs-late');
   await openWallet(page, 'savings');
   await page.locator('ion-modal').getByRole('button', { name: 'Close' }).click();
   await expect(page.locator('ion-modal')).toHaveCount(0);
   await page.getByRole('tab', { name: 'News' }).click();
-  await expect(late.getByText('No connection')).toBeVisible();
+  await expect(late('News').getByText('No connection')).toBeVisible();
 
   // The page also asks by itself now and then, and would go before the tap.
   let letPagesCome!: () => void;
   const isBack = new Promise<void>((resolve) => (letPagesCome = resolve));
   answer = (route) => isBack.then(() => route.continue());
-  await late.getByRole('button', { name: 'Try again' }).click();
+  await late('News').getByRole('button', { name: 'Try again' }).click();
   letPagesCome();
   await expect(page.locator('page-news ion-item').first()).toBeVisible();
   await page.getByRole('tab', { name: 'Shop' }).click();
