@@ -128,9 +128,16 @@ it('tests the link once in ten seconds, and answers all who ask', async () => {
   expect(answered).toHaveBeenLastCalledWith(null, { accessToken });
 });
 
-it('keeps the token of an unverified account, and drops one that is refused', async () => {
+it('keeps the token of an unverified account and of a broken service, and drops one that is refused', async () => {
   const token = await logIn(false);
   expect(await init()).toEqual(['unverified_account']);
+  expect(await storedToken()).toBe(token);
+  await services.fail({ path: '/oauth/token/details', status: 503 });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await init()).toHaveLength(1);
+  vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await init()).toHaveLength(1);
   expect(await storedToken()).toBe(token);
   await services.fail({ path: '/oauth/token/details', status: 401, body: { error: 'expired' } });
   await vi.advanceTimersByTimeAsync(10_000);

@@ -16,8 +16,14 @@ import { PersistenceProvider } from '../persistence/persistence.provider';
 
 /** Milliseconds in which the link to the account is tested once at most, whoever asks. */
 const INIT_WINDOW = 10_000;
+const DETAILS_PATH = '/oauth/token/details';
+
 const DISABLED = 'ShapeShift is Disabled. Missing credentials.';
 const JSON_HEADERS = { 'Content-Type': 'application/json', Accept: 'application/json' };
+
+interface TokenDetails {
+  user?: { verificationStatus?: string };
+}
 
 /** How far a deposit got, as the service tells it. */
 export interface ShiftStatus {
@@ -261,8 +267,8 @@ export class ShapeshiftProvider {
     this.testLink();
   }
 
-  getAccessTokenDetails(token: string, cb: Done<{ user?: { verificationStatus?: string } }>): void {
-    this.askAsUser('Access Token Details', '/oauth/token/details', token, cb);
+  getAccessTokenDetails(token: string, cb: Done<TokenDetails>): void {
+    this.askAsUser('Access Token Details', DETAILS_PATH, token, cb);
   }
 
   getAccount(token: string, cb: Done<{ data?: ShapeshiftUser }>): void {
@@ -413,16 +419,17 @@ export class ShapeshiftProvider {
         return;
       }
       this.logger.debug('ShapeShift already has Token.');
-      this.getAccessTokenDetails(accessToken, (error, details) => {
-        if (error) {
-          this.logout(accessToken);
-          cb(error);
-        } else if (details?.user?.verificationStatus === 'NONE') {
-          cb('unverified_account');
-        } else {
-          cb(null, { accessToken });
-        }
-      });
+      this.fetchAsUser<TokenDetails>('Access Token Details', DETAILS_PATH, accessToken).then(
+        ({ user }) => {
+          if (user?.verificationStatus === 'NONE') cb('unverified_account');
+          else cb(null, { accessToken });
+        },
+        (failure: HttpError) => {
+          // Who has no network, or meets a broken service, stays logged in.
+          if (isRefusal(failure)) this.logout(accessToken);
+          cb(this.bodyOf(failure));
+        },
+      );
     });
   }
 
@@ -431,11 +438,15 @@ export class ShapeshiftProvider {
       cb('Invalid Token');
       return;
     }
-    const request = this.http.get(this.credentials.HOST + path, {}, asUser(token));
-    this.askAccount<T>(`ShapeShift: Get ${name}`, request).then(
+    this.fetchAsUser<T>(name, path, token).then(
       (answer) => cb(null, answer),
       (failure) => cb(this.bodyOf(failure)),
     );
+  }
+
+  private fetchAsUser<T>(name: string, path: string, token: string): Promise<T> {
+    const request = this.http.get(this.credentials.HOST + path, {}, asUser(token));
+    return this.askAccount<T>(`ShapeShift: Get ${name}`, request);
   }
 
   private askAccount<T>(name: string, request: Promise<unknown>): Promise<T> {
@@ -489,6 +500,11 @@ export class ShapeshiftProvider {
     if (!NETWORK) throw new Error(DISABLED);
     return NETWORK;
   }
+}
+
+/** Whether the service has answered that it takes the token no more. */
+function isRefusal({ status, error }: HttpError): boolean {
+  return status ? status >= 400 && status < 500 : error !== undefined;
 }
 
 function toFailure(cause: unknown): HttpError {

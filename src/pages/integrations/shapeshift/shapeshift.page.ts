@@ -239,7 +239,6 @@ export class ShapeshiftPage {
     } else {
       const title = this.translate.instant('Error connecting to ShapeShift');
       await this.popup.showAlert(title, this.shapeshift.parseError({ error }));
-      this.shapeshift.logout(this.accessToken() ?? undefined);
     }
     await this.stack.popToRoot();
   }
