@@ -14,6 +14,8 @@ const SETTLING = 60_000;
 const NEWS = 20_000;
 /** Milliseconds in which the Wallet tab is built. */
 const IDLE = 10_000;
+/** Milliseconds in which a page has nothing left to draw. */
+const PAUSE = 2000;
 const TAPS = 5;
 
 export const refreshMeasures: Measure[] = [
@@ -45,6 +47,9 @@ export const refreshMeasures: Measure[] = [
         }
         await page.waitForTimeout(NEWS);
         await page.getByRole('tab', { name: 'News' }).click();
+        // Its own drawing is not to count.
+        await page.locator('page-news ion-item').last().waitFor();
+        await page.waitForTimeout(PAUSE);
         await slowDown(page);
         const { time, longest } = await refresh(page, fresh);
         // Those whose news came last were so before.
