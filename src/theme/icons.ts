@@ -1,6 +1,7 @@
 import { addIcons } from 'ionicons';
 import activity from '../assets/tab-icons/tab-activity.svg';
 import back from '../assets/tab-icons/tab-button-back.svg';
+import close from '../assets/tab-icons/close.svg';
 import chat from '../assets/tab-icons/tab-chat.svg';
 import news from '../assets/tab-icons/tab-news.svg';
 import receive from '../assets/tab-icons/tab-receive.svg';
@@ -9,9 +10,13 @@ import shop from '../assets/tab-icons/tab-shop.svg';
 import trade from '../assets/tab-icons/tab-trade.svg';
 import wallet from '../assets/tab-icons/tab-wallet.svg';
 
-/** Makes the app's own icons known by name: `<ion-icon name="tab-trade" />`. */
+/**
+ * Makes the icons of the first screen known by name: `<ion-icon name="tab-trade" />`. Whoever imports one
+ * of Ionic's there loads those of all pages with it.
+ */
 export function registerIcons(): void {
   addIcons({
+    close: inline(close),
     'tab-activity': inline(activity),
     'tab-button-back': inline(back),
     'tab-chat': inline(chat),

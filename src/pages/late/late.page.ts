@@ -19,7 +19,6 @@ import {
   IonSpinner,
   IonToolbar,
 } from '@ionic/angular';
-import { closeOutline } from 'ionicons/icons';
 import { loadPatiently } from '../../models/load-patiently';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { Overlay } from '../../providers/overlay/overlay';
@@ -49,7 +48,7 @@ const LEAVE = ['ionViewWillLeave', 'ionViewDidLeave'];
           @if (overlay) {
             <ion-buttons slot="end">
               <ion-button [attr.aria-label]="'Close' | translate" (click)="overlay.dismiss()">
-                <ion-icon slot="icon-only" [icon]="closeOutline" aria-hidden="true" />
+                <ion-icon slot="icon-only" icon="close" aria-hidden="true" />
               </ion-button>
             </ion-buttons>
           }
@@ -78,7 +77,6 @@ export class LatePage implements OnInit {
   readonly params = input<object>();
 
   protected readonly overlay = inject(Overlay, { optional: true });
-  protected readonly closeOutline = closeOutline;
   private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly place = viewChild.required('place', { read: ViewContainerRef });
 
