@@ -38,6 +38,16 @@ export default defineConfig([
     files: ['**/*.ts'],
     ignores: ['**/*.spec.ts', 'src/testing/**'],
     plugins: { fernwick: { rules: { borders } } },
-    rules: { 'fernwick/borders': 'error' },
+    rules: {
+      'fernwick/borders': 'error',
+      'no-restricted-imports': [
+        'error',
+        {
+          name: '@ionic/angular',
+          importNames: ['IonBackButton', 'IonTabs', 'NavController', 'provideIonicAngular'],
+          message: 'It brings the router along, which the app would load at its start for nothing.',
+        },
+      ],
+    },
   },
 ]);

@@ -87,6 +87,7 @@ test.describe('with a finger', () => {
     await expect(page.locator('page-home ion-item-sliding')).toHaveCount(3);
     await page.getByRole('tab', { name: 'Wallet' }).click();
     const line = page.locator('page-home ion-item-sliding').last();
+    await expect(line).toBeVisible();
     const { y, height } = (await line.boundingBox())!;
     await drag(page, y + height / 2, 100, 120, 200, 280);
     await line.getByText('Settings').click({ trial: true }); // Waits until it stands still.

@@ -64,7 +64,7 @@ test('a first page enters when its tab is shown, be it built ahead or late', asy
   await expect(page.locator('page-wallet-details')).toBeVisible();
   const expectHooks = await listen(page);
   await page
-    .locator('ion-modal tab-stacks')
+    .locator('ion-modal ion-tabs')
     .evaluate((tabs) =>
       ng.getComponent<{ prepare(index: number): Promise<void> }>(tabs).prepare(0),
     );

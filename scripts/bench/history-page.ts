@@ -1,6 +1,6 @@
 import '@angular/compiler';
 import { createApplication } from '@angular/platform-browser';
-import { provideIonicAngular } from '@ionic/angular';
+import { provideIonic } from '../../src/app/ionic';
 import { AppInfo, AppProvider } from '../../src/providers/app/app.provider';
 import { ConfigProvider } from '../../src/providers/config/config.provider';
 import { KeyProvider } from '../../src/providers/key/key.provider';
@@ -59,7 +59,7 @@ async function start() {
   // Wants no password.
   const user = { showConfirm: (title: string) => Promise.resolve(title === 'Are you sure?') };
   const { injector } = await createApplication({
-    providers: [provideIonicAngular(), { provide: PopupProvider, useValue: user }],
+    providers: [provideIonic(), { provide: PopupProvider, useValue: user }],
   });
   injector.get(PersistenceProvider).load();
   injector.get(AppProvider).info = {} as AppInfo;

@@ -1,6 +1,6 @@
 import type { ApplicationRef, Provider, Type } from '@angular/core';
 import { createApplication } from '@angular/platform-browser';
-import { provideIonicAngular } from '@ionic/angular';
+import { provideIonic } from '../app/ionic';
 import type { CreateWalletOpts } from '../models/create-wallet-opts';
 import type { Wallet } from '../models/wallet';
 import { AppInfo, AppProvider } from '../providers/app/app.provider';
@@ -110,7 +110,7 @@ export class TestDevice {
     };
     this.app = await createApplication({
       providers: [
-        provideIonicAngular(),
+        provideIonic(),
         { provide: PersistenceProvider, useClass: MemoryPersistence },
         { provide: PopupProvider, useValue: this.user },
         { provide: OnGoingProcessProvider, useValue: busy },

@@ -1,7 +1,6 @@
 import { provideBrowserGlobalErrorListeners, provideCheckNoChangesConfig } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
-import { provideIonicAngular } from '@ionic/angular';
-import { ionicSettings } from 'src/app/ionic-settings';
+import { provideIonic } from 'src/app/ionic';
 import { registerIcons } from 'src/theme/icons';
 import { HarnessApp } from './harness-app';
 
@@ -11,6 +10,6 @@ bootstrapApplication(HarnessApp, {
   providers: [
     provideBrowserGlobalErrorListeners(),
     provideCheckNoChangesConfig({ exhaustive: true, interval: 500 }),
-    provideIonicAngular(ionicSettings),
+    provideIonic(),
   ],
 }).catch((error) => console.error(error));

@@ -1,6 +1,5 @@
 import { Component, inject } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
   IonButtons,
   IonContent,
@@ -9,11 +8,20 @@ import {
   IonToolbar,
   ViewWillLeave,
 } from '@ionic/angular';
+import { BackButtonComponent } from 'src/components/back-button/back-button.component';
 import { EventsProvider } from 'src/providers/events/events.provider';
 
 @Component({
   selector: 'page-scan',
-  imports: [IonBackButton, IonButton, IonButtons, IonContent, IonHeader, IonTitle, IonToolbar],
+  imports: [
+    BackButtonComponent,
+    IonButton,
+    IonButtons,
+    IonContent,
+    IonHeader,
+    IonTitle,
+    IonToolbar,
+  ],
   template: `
     <ion-header>
       <ion-toolbar>

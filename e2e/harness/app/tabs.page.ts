@@ -6,7 +6,7 @@ import { NavigationProvider } from 'src/providers/navigation/navigation.provider
 @Component({
   selector: 'page-tabs',
   imports: [TabStacksComponent],
-  template: `<tab-stacks [tabs]="tabs" [selectedTabIndex]="selectedTabIndex() ?? 0" />`,
+  template: `<ion-tabs [tabs]="tabs" [selectedTabIndex]="selectedTabIndex() ?? 0" />`,
 })
 export class TabsPage implements AfterViewInit {
   readonly selectedTabIndex = input<number>();

@@ -8,7 +8,7 @@ import type { WalletTabs } from '../door';
 @Component({
   selector: 'page-wallet-tabs',
   imports: [TabStacksComponent],
-  template: `<tab-stacks [tabs]="tabs" [selectedTabIndex]="selectedTabIndex() ?? 1" />`,
+  template: `<ion-tabs [tabs]="tabs" [selectedTabIndex]="selectedTabIndex() ?? 1" />`,
 })
 export class WalletTabsPage implements AfterViewInit, OnDestroy, WalletTabs {
   readonly walletId = input.required<string>();

@@ -1,6 +1,5 @@
 import { Component, signal } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
   IonButtons,
   IonContent,
@@ -20,6 +19,7 @@ import { LongPress } from 'src/directives/long-press/long-press';
 import { NoLowFee } from 'src/directives/no-low-fee/no-low-fee';
 import { ScrolledIntoView } from 'src/directives/scrolled-into-view/scrolled-into-view';
 import { SlideToAcceptPage } from 'src/pages/slide-to-accept/slide-to-accept.page';
+import { BackButtonComponent } from 'src/components/back-button/back-button.component';
 import type { Widgets } from '../door';
 import { createWallet } from './wallets';
 
@@ -37,7 +37,7 @@ const STATUS = {
     ActionCardComponent,
     CopyToClipboard,
     GravatarPage,
-    IonBackButton,
+    BackButtonComponent,
     IonButton,
     IonButtons,
     IonContent,

@@ -10,7 +10,6 @@ import {
   viewChild,
 } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
   IonButtons,
   IonContent,
@@ -19,6 +18,7 @@ import {
   IonSpinner,
   IonToolbar,
 } from '@ionic/angular';
+import { BackButtonComponent } from '../../components/back-button/back-button.component';
 import { loadPatiently } from '../../models/load-patiently';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { Overlay } from '../../providers/overlay/overlay';
@@ -30,7 +30,7 @@ const LEAVE = ['ionViewWillLeave', 'ionViewDidLeave'];
 @Component({
   selector: 'page-late',
   imports: [
-    IonBackButton,
+    BackButtonComponent,
     IonButton,
     IonButtons,
     IonContent,

@@ -1,6 +1,5 @@
 import { Component, OnDestroy, computed, inject, input, signal, viewChild } from '@angular/core';
 import {
-  IonBackButton,
   IonButton,
   IonButtons,
   IonCheckbox,
@@ -14,6 +13,7 @@ import {
 } from '@ionic/angular';
 import { checkmarkDoneOutline, close, listOutline } from 'ionicons/icons';
 import type { Txp } from 'wallet-client';
+import { BackButtonComponent } from '../../../components/back-button/back-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../../models/cancelled';
@@ -68,7 +68,7 @@ const LIMIT = 50;
   selector: 'page-proposals',
   imports: [
     ApprovalFooter,
-    IonBackButton,
+    BackButtonComponent,
     IonButton,
     IonButtons,
     IonCheckbox,

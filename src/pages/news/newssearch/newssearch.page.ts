@@ -1,7 +1,6 @@
 import { DatePipe } from '@angular/common';
 import { Component, inject } from '@angular/core';
 import {
-  IonBackButton,
   IonBadge,
   IonButton,
   IonButtons,
@@ -17,6 +16,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { timeOutline } from 'ionicons/icons';
+import { BackButtonComponent } from '../../../components/back-button/back-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { SearchName } from '../../../directives/search-name/search-name';
 import { ApiProvider, type Post } from '../../../providers/api/api.provider';
@@ -28,7 +28,7 @@ import { PostList } from '../post-list';
   selector: 'page-newssearch',
   imports: [
     DatePipe,
-    IonBackButton,
+    BackButtonComponent,
     IonBadge,
     IonButton,
     IonButtons,

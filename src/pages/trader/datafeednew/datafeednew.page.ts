@@ -1,6 +1,5 @@
 import { Component, signal } from '@angular/core';
 import {
-  IonBackButton,
   IonButtons,
   IonContent,
   IonHeader,
@@ -8,6 +7,7 @@ import {
   IonSegmentButton,
   IonToolbar,
 } from '@ionic/angular';
+import { BackButtonComponent } from '../../../components/back-button/back-button.component';
 import type { TradingPair } from '../../../providers/trader/trader.provider';
 import { FavoriteStarComponent } from '../datafeed/favorite-star.component';
 import { SignalFeedComponent } from '../datafeed/signal-feed/signal-feed.component';
@@ -27,7 +27,7 @@ import { TradeForms } from './trade-forms';
     ConnectExchangeComponent,
     FavoriteStarComponent,
     FundsComponent,
-    IonBackButton,
+    BackButtonComponent,
     IonButtons,
     IonContent,
     IonHeader,

@@ -1,14 +1,7 @@
 import { Component, inject, input } from '@angular/core';
-import {
-  IonBackButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonTitle,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButtons, IonContent, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
 import { checkmark } from 'ionicons/icons';
+import { BackButtonComponent } from '../../../components/back-button/back-button.component';
 import { LabelTip } from '../../../components/label-tip/label-tip.component';
 import { translatable } from '../../../models/translatable';
 import type { CachedStatus } from '../../../models/wallet';
@@ -54,7 +47,7 @@ const PARTS = [
 @Component({
   selector: 'page-wallet-balance',
   imports: [
-    IonBackButton,
+    BackButtonComponent,
     IonButtons,
     IonContent,
     IonHeader,

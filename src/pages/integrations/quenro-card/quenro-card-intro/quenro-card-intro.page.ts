@@ -1,14 +1,7 @@
 import { Component, OnDestroy, inject, input, signal } from '@angular/core';
-import {
-  IonBackButton,
-  IonButton,
-  IonButtons,
-  IonContent,
-  IonHeader,
-  IonIcon,
-  IonToolbar,
-} from '@ionic/angular';
+import { IonButton, IonButtons, IonContent, IonHeader, IonIcon, IonToolbar } from '@ionic/angular';
 import { informationCircleOutline } from 'ionicons/icons';
+import { BackButtonComponent } from '../../../../components/back-button/back-button.component';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
 import { translatable } from '../../../../models/translatable';
@@ -33,7 +26,7 @@ const CARD_PAGES = `${env.paymentService}/visa`;
 @Component({
   selector: 'page-quenro-card-intro',
   imports: [
-    IonBackButton,
+    BackButtonComponent,
     IonButton,
     IonButtons,
     IonContent,
