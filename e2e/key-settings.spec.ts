@@ -68,6 +68,19 @@ test('a key gets a password, and gives it up for the right one only', async ({ e
     await picture(page, 'key-settings-password', 1500);
   });
 
+  await test.step('the switch stays as the key is, however soon a change is refused', async () => {
+    const app = await appOf(page);
+    await app.evaluate(({ profile }) => {
+      profile.removeProfileLegacy = () => {
+        delete (profile as Partial<typeof profile>).removeProfileLegacy;
+        return Promise.reject(new Error('The disk is full'));
+      };
+    });
+    await toggle(page).click();
+    await expectSheet(page, 'Could not decrypt wallet', 'The disk is full');
+    await expect(toggle(page)).toBeChecked();
+  });
+
   await test.step('secrets ask for it from then on, also after a restart', async () => {
     await page.reload();
     await page.getByRole('tab', { name: 'Wallet' }).click();

@@ -255,9 +255,17 @@ test('a phone mails the addresses of a wallet', async ({ page, phone }) => {
     });
 });
 
-test('a history is saved as it is shown, and read anew', async ({ page, services }) => {
+test('a history is saved as it is shown, and read anew', async ({ page, services, errors }) => {
   await openWalletTab(page);
   const empty = await createWallet(page);
+  const fault = { path: '/getTxHistory', status: 400, body: { code: 'UPGRADE_NEEDED' } };
+  await control(services, '/faults', [fault]);
+  await pushPage(page, 'WalletTransactionHistoryPage', { walletId: empty.walletId });
+  await expect(page.getByRole('button', { name: 'Please upgrade the app' })).toBeDisabled();
+  await picture(page, 'wallet-settings-history-failed');
+  await page.getByRole('button', { name: 'back' }).last().click();
+  await control(services, '/faults', []);
+  errors.splice(0); // Of the browser, about the answers.
   await pushPage(page, 'WalletTransactionHistoryPage', { walletId: empty.walletId });
   await expect(page.getByRole('button', { name: 'No transactions' })).toBeDisabled();
   await picture(page, 'wallet-settings-history-none');

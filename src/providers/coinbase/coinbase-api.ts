@@ -4,6 +4,7 @@ import { HttpError } from '../../platform/http/http';
 import { isText, validRecords } from '../../platform/http/valid-records';
 import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Logger } from '../logger/logger';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 import {
   type Answer,
   type Callback,
@@ -51,6 +52,7 @@ export class CoinbaseApi {
 
   private readonly http = inject(HttpRequestsProvider);
   private readonly logger = inject(Logger);
+  private readonly twcError = inject(TwcErrorProvider);
   private readonly refusals = new WeakSet<object>();
 
   getAccounts(token: string, cb: Callback<Answer<ExchangeAccount[]>>): void {
@@ -200,7 +202,8 @@ export class CoinbaseApi {
     const { status, error } =
       failure instanceof HttpError ? failure : { status: 0, error: failure };
     // Without answer, or with a page that a server on the way has made.
-    const body = isRecord(error) ? error : failure instanceof Error ? failure.message : error;
+    const isUnexplained = failure instanceof Error && !isRecord(error);
+    const body = isUnexplained ? this.twcError.msg(failure) : error;
     if (isRecord(body) && refuses(status, body)) this.refusals.add(body);
     this.logger.error(`Coinbase: ${label} ERROR ${status}. ${this.getErrorsAsString(body)}`);
     return body;

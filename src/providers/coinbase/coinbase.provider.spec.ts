@@ -165,7 +165,7 @@ it('says that a service is down without what was sent to it', async () => {
   const token = await link();
   await services.fail({ path: '/v2/user', status: 502, body: '<h1>Bad gateway</h1>' });
   await expect(ask((cb) => coinbase.api.getCurrentUser(token, cb))).rejects.toBe(
-    'The request was answered by 502',
+    'The service has a problem at the moment. Please try again later.',
   );
   await services.fail({ path: '/v2/user', body: '<h1>Log in to this network</h1>' });
   await expect(ask((cb) => coinbase.api.getCurrentUser(token, cb))).rejects.toBe(

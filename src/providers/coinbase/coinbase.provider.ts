@@ -14,6 +14,7 @@ import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 import { CoinbaseApi, JSON_HEADERS } from './coinbase-api';
 import { type OperationHolder, PendingOperations, type SaveOptions } from './pending-operations';
 import {
@@ -73,6 +74,7 @@ export class CoinbaseProvider {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
   private readonly platform = inject(PlatformProvider);
+  private readonly twcError = inject(TwcErrorProvider);
 
   private readonly linkTurns = new Turns();
   private readonly waiting: Callback<CoinbaseLink>[] = [];
@@ -200,7 +202,7 @@ export class CoinbaseProvider {
 
   /** @param state as it came back with the code. Without it, anybody's link could bring a code. */
   getToken(code: string, state: string | null | undefined, cb: Callback<string>): void {
-    settle(
+    this.settle(
       this.linkTurns.take(() => this.exchangeCode(code, state)),
       cb,
     );
@@ -219,8 +221,16 @@ export class CoinbaseProvider {
     const callers = this.waiting.splice(0);
     // One after the other, as a refresh token serves once.
     const link = this.linkTurns.take(() => this.checkLink());
-    for (const cb of callers) settle(link, cb);
+    for (const cb of callers) this.settle(link, cb);
   }, INIT_PAUSE);
+
+  /** Failures of the app itself are handed on as texts, those of the exchange as they came. */
+  private settle<T>(result: Promise<T | undefined>, cb: Callback<T>): void {
+    void result.then(
+      (value) => cb(null, value),
+      (error: unknown) => cb(error instanceof Error ? this.twcError.msg(error) : error),
+    );
+  }
 
   private async exchangeCode(code: string, state: string | null | undefined): Promise<string> {
     const pending = await this.persistence.getCoinbaseState(NETWORK);
@@ -376,12 +386,4 @@ interface Tokens {
 function isExpired(error: unknown): boolean {
   const { errors } = Object(error) as { errors?: unknown };
   return Array.isArray(errors) && errors.some(({ id }: { id: string }) => id === 'expired_token');
-}
-
-/** Failures of the app itself are handed on as texts, those of the exchange as they came. */
-function settle<T>(result: Promise<T | undefined>, cb: Callback<T>): void {
-  void result.then(
-    (value) => cb(null, value),
-    (error: unknown) => cb(error instanceof Error ? error.message : error),
-  );
 }

@@ -1,10 +1,11 @@
-import type { Credentials } from 'wallet-client';
+import type { Credentials, Status } from 'wallet-client';
 import { deriveAddress } from 'wallet-client/addresses/derive';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
 import { KeyProvider } from '../key/key.provider';
 import { ProfileProvider } from '../profile/profile.provider';
+import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { Outbox } from './outbox.provider';
@@ -79,6 +80,22 @@ it('leaves the latest at the service, however late an earlier one gets there', a
   await expect(tell('ann@example.org')).rejects.toThrow('502');
   await tell(null);
   await expectEmail('');
+});
+
+it('ends the mails about a wallet that is deleted before the service has heard of their end', async () => {
+  const client = await device.createWallet({ coin: 'btc' });
+  setEmail('ann@example.org');
+  await device.get(WalletProvider).updateRemotePreferences();
+  await services.fail({ path: 'savePreferences', status: 503 });
+  setEmail(null);
+  await restart();
+  await device.get(ProfileProvider).deleteWalletGroup(wallet().keyId, [wallet()]);
+  await services.fail();
+  await restart();
+  await vi.waitFor(async () => {
+    const { preferences } = await answerOf<Status>((done) => client.getStatus({}, done));
+    expect(preferences.email).toBe('');
+  }, 10_000);
 });
 
 it('has typed words searched for funds, also if that fails at first', async () => {

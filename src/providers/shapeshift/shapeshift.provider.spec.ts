@@ -173,7 +173,10 @@ it('tells a lost connection, and takes no page of a gateway or a network for an 
     { path: '/sendamount', body: { success: { deposit: SHIFT.address } } },
   );
   vi.spyOn(window, 'fetch').mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  for (const text of ['The request got no answer', 'The request was answered by 502']) {
+  for (const text of [
+    'Network error',
+    'The service has a problem at the moment. Please try again later.',
+  ]) {
     const [failure] = await answerOf((done) => swaps.getMarketInfo('btc_bch', done));
     expect(swaps.parseError(failure)).toBe(text);
   }

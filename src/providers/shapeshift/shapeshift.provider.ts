@@ -13,6 +13,7 @@ import { HomeIntegrationsProvider } from '../home-integrations/home-integrations
 import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 
 /** Milliseconds in which the link to the account is tested once at most, whoever asks. */
 const INIT_WINDOW = 10_000;
@@ -113,6 +114,7 @@ export class ShapeshiftProvider {
   private readonly http = inject(HttpRequestsProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  private readonly twcError = inject(TwcErrorProvider);
 
   /** Empty in a build without an account at the service. */
   credentials: {
@@ -246,7 +248,7 @@ export class ShapeshiftProvider {
           },
           (error: Error) => {
             this.logger.error('Could not keep the token of ShapeShift:', error);
-            cb(error.message);
+            cb(this.twcError.msg(error));
           },
         );
       },
@@ -393,7 +395,7 @@ export class ShapeshiftProvider {
   parseError(failure: unknown): string {
     if (typeof failure === 'string' && failure) return failure;
     const { error: body, message } = Object(failure) as { error?: unknown; message?: string };
-    if (!body) return message || 'Unknow Error';
+    if (!body) return message ? this.twcError.msg(failure) : 'Unknow Error';
     const { error_description: description, error } = Object(body) as Record<string, unknown>;
     const text = description || (Object(error) as Error).message || body;
     return typeof text === 'string' ? text : JSON.stringify(text);
@@ -468,7 +470,7 @@ export class ShapeshiftProvider {
 
   private askMarket<T>(name: string, request: Promise<unknown>): Promise<T> {
     return this.follow<T>(request, `Shapeshift ${name}: SUCCESS`, (failure) =>
-      this.logger.error(`Shapeshift ${name} ERROR: ${this.parseError(failure)}`),
+      this.logger.error(`Shapeshift ${name} ERROR: ${this.describe(failure)}`),
     );
   }
 

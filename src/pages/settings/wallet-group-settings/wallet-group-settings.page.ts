@@ -30,6 +30,7 @@ import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { RevealAtScrollPosition } from '../../../directives/reveal-at-scroll-pos/reveal-at-scroll-pos';
 import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { env } from '../../../environments/environment';
+import { drawn } from '../../../models/wait';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
@@ -118,6 +119,8 @@ export class WalletGroupSettingsPage {
         ? this.translate.instant('Could not encrypt wallet')
         : this.translate.instant('Could not decrypt wallet');
       this.showErrorInfoSheet(error, title);
+      // The switch has turned itself, and turns back only if it was drawn so.
+      await drawn();
     }
     this.encryptEnabled.set(group.isPrivKeyEncrypted);
   }

@@ -210,7 +210,7 @@ export class ShapeshiftConfirmPage {
       }
       await this.setFiatTotalAmount(from.coin, to.coin);
     } catch (error) {
-      await this.showErrorAndBack((error as Error).message, title);
+      await this.showErrorAndBack(this.twcError.msg(error), title);
     }
   }
 

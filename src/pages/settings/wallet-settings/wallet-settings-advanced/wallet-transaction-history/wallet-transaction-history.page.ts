@@ -12,6 +12,7 @@ import { PlatformProvider } from '../../../../../providers/platform/platform.pro
 import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
 import { SaveFailureProvider } from '../../../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
+import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../../../page-frame';
 import { toCsv } from './history-csv';
@@ -65,6 +66,7 @@ export class WalletTransactionHistoryPage {
   private readonly saveFailure = inject(SaveFailureProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
+  private readonly twcError = inject(TwcErrorProvider);
   private readonly walletProvider = inject(WalletProvider);
 
   private readonly wallet = computed(() => this.profile.getWallet(this.walletId())!);
@@ -101,10 +103,9 @@ export class WalletTransactionHistoryPage {
         }
         return;
       } catch (error) {
-        const text = (error as Partial<Error> | undefined)?.message || String(error);
-        if (text !== 'HISTORY_IN_PROGRESS') {
+        if ((error as Error).message !== 'HISTORY_IN_PROGRESS') {
           this.logger.warn('Failed to generate CSV:', error);
-          this.err.set(text);
+          this.err.set(this.twcError.msg(error));
           return;
         }
       }
