@@ -204,4 +204,8 @@ test('an invoice is paid from the wallet that its payer chooses', async ({
   await expect(page.locator('page-wallet-details')).toContainText('Travels');
   const response = await fetch(`${services['payments']}/invoices/${invoice.id}`);
   expect(await response.json()).toMatchObject({ data: { status: 'paid' } });
+
+  // Nobody should have to try it to learn that it is too late.
+  await phone.openUrl(linkTo(await createInvoice(services, { price: 50, lifetime: -1 })));
+  await expect(confirm.getByRole('alert')).toHaveText('This invoice payment request has expired.');
 });

@@ -1,8 +1,10 @@
 import { expect } from '@playwright/test';
 import { findFaults } from '../scripts/pictures/faults';
 import { openPatterns } from '../scripts/pictures/screens';
-import { showTheme } from '../scripts/pictures/views';
+import { setTextSize, showTheme } from '../scripts/pictures/views';
+import { propose } from './shared-wallet';
 import { test } from './test';
+import { createWallet, fund, openWallet, openWalletTab, skipBackup } from './wallets';
 
 for (const theme of ['theme-dark', 'theme-light']) {
   test(`every pattern can be read, named and hit in ${theme}`, async ({ page }) => {
@@ -24,4 +26,34 @@ test('finds what is hard to read, to name and to hit', async ({ page }) => {
     'target 80 x 30: Flat',
     'no name: - button',
   ]);
+});
+
+test('a million coins are shown whole on a small phone with the largest text', async ({
+  page,
+  services,
+}) => {
+  await openWalletTab(page);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '123456789012345');
+  await openWalletTab(page);
+  // All of a page shows, as what is out of sight is not drawn.
+  await page.setViewportSize({ width: 320, height: 2000 });
+  await setTextSize(page, 33);
+  const expectWhole = async (element: string, text: string) => {
+    await expect(page.locator(element).last()).toContainText(text);
+    const faults = await findFaults(page);
+    expect(faults.filter((fault) => fault.startsWith('cut'))).toEqual([]);
+  };
+  await expectWhole('page-home .balance', '1,234,567.89012345BTC');
+
+  await openWallet(page, walletId, 1);
+  await expectWhole('history-row', '1,234,567.890123 BTC');
+  await propose(page, 'A house', { amounts: [123_456_712_345_678] });
+  await expectWhole('page-txp', '1,234,567.123457 BTC');
+  await page.getByText('Total Locked Balance').click();
+  await expectWhole('page-wallet-balance', '1,234,567.89012345 BTC');
+  await page.locator('page-wallet-balance ion-back-button').click();
+  await page.locator('page-txp').click();
+  await expectWhole('page-txp-details .total', '1,234,567.123457 BTC');
 });

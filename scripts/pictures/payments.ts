@@ -50,7 +50,7 @@ export const PAYMENTS: Screen[] = [
   },
   invoice('btc', 'btc', { price: 50 }),
   invoice('eth', 'eth', { price: 0.0078, currency: 'ETH' }),
-  invoice('expired', 'bch', { lifetime: 1 }),
+  invoice('expired', 'bch', { lifetime: -1 }),
   invoice('long', 'eth', { price: 1_234_567, currency: 'JPY' }),
 ];
 

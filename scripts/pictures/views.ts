@@ -26,13 +26,14 @@ const TEXT_SIZES: View[] = [17, 23, 33].map((textSize) => ({
   height: 844,
   textSize,
 }));
+const SMALL_PHONE: View = { ...TEXT_SIZES[2], name: 'text-33-small', width: 320 };
 
 /** The screens that approve, ask for or show money, which people must be able to read in all sizes. */
 const MONEY =
   /^(pay|proposal|invoice|receive)-|^(home-(wallets|keys)|wallet-(history|special|balance)|amount-long)$/;
 
 export function viewsOf(name: string): View[] {
-  return MONEY.test(name) ? [...VIEWS, ...TEXT_SIZES] : VIEWS;
+  return MONEY.test(name) ? [...VIEWS, ...TEXT_SIZES, SMALL_PHONE] : VIEWS;
 }
 
 /**
@@ -68,7 +69,7 @@ async function waitForImages(page: Page): Promise<void> {
 }
 
 /** In pixels. Without it, the browser's. */
-function setTextSize(page: Page, size?: number): Promise<void> {
+export function setTextSize(page: Page, size?: number): Promise<void> {
   return page.evaluate((size) => {
     document.documentElement.style.fontSize = size ? `${size}px` : '';
   }, size);

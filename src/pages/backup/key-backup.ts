@@ -11,7 +11,7 @@ export class KeyBackup {
   /** Opens the page for the key of a wallet. */
   open(stack: PageStack, { keyId, credentials }: Wallet): void {
     const { walletId, rootPath } = credentials;
-    // The recovery phrase alone would not bring such a wallet back.
+    // The recovery phrase brings such a wallet back only as long as the service knows it.
     if (this.paths.getDerivationStrategy(rootPath) === 'BIP45') {
       void stack.push('WalletExportPage', { walletId });
     } else {

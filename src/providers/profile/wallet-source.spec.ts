@@ -1,6 +1,7 @@
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { TranslateProvider } from '../translate/translate.provider';
+import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
 
 const MISTYPED = 'legal winner thank year wave sausage worth useful legal winner thank thank';
@@ -21,6 +22,21 @@ it("finds a wallet of early times at m/45', where the user looks for it", async 
   const found = await bob.get(ProfileProvider).importWithDerivationPath(early);
   expect(found?.id).toBe(wallet.id);
   [ann, bob].forEach((device) => device.stop());
+});
+
+it("finds a shared wallet of early times by its member's phrase alone", async () => {
+  const [ann, bob, later] = await Promise.all([1, 2, 3].map(() => TestDevice.start()));
+  const mnemonic =
+    'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
+  const early = { coin: 'btc', derivationStrategy: 'BIP45', mnemonic, m: 2, n: 2 } as const;
+  const wallet = await ann.createWallet(early);
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
+  await bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
+  const [found] = await later.get(ProfileProvider).importMnemonic(mnemonic);
+  expect(found).toMatchObject({ id: wallet.id, credentials: { rootPath: "m/45'" } });
+  // With what the other member has brought, it makes their addresses.
+  expect(found.credentials.publicKeyRing).toHaveLength(2);
+  [ann, bob, later].forEach((device) => device.stop());
 });
 
 it.each<[string, (profiles: ProfileProvider) => Promise<unknown>, string]>([

@@ -37,8 +37,9 @@ import { TranslateProvider } from '../../../providers/translate/translate.provid
         @if (txp.action === 'invalid') {
           <p>{{ '(possible double spend)' | translate }}</p>
         } @else {
-          <div class="amount">
-            {{ txp.action === 'sent' ? '–' : '' }}{{ txp.amount | satToUnit: txp.coin }}
+          @let amount = txp.amount | satToUnit: txp.coin;
+          <div class="amount" [style.--length]="amount.length + 1">
+            {{ txp.action === 'sent' ? '–' : '' }}{{ amount }}
           </div>
         }
         @if (txp.createdOn) {

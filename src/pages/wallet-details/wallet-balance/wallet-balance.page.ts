@@ -77,7 +77,8 @@ const PARTS = [
         <section class="block">
           <h2><ion-icon [icon]="part.icon" aria-hidden="true" />{{ part.label | translate }}</h2>
           <div>
-            <div class="amount">{{ status()[part.amount] }}</div>
+            @let amount = status()[part.amount];
+            <div class="amount" [style.--length]="amount?.length">{{ amount }}</div>
             <p class="soft">{{ status()[part.fiat] }} {{ status().alternativeIsoCode }}</p>
           </div>
         </section>
