@@ -10,6 +10,7 @@ import {
   IonToolbar,
 } from '@ionic/angular';
 import { ActionCardComponent } from 'src/components/action-card/action-card.component';
+import { BackButtonComponent } from 'src/components/back-button/back-button.component';
 import { GravatarPage } from 'src/components/gravatar/gravatar';
 import { LabelTip } from 'src/components/label-tip/label-tip.component';
 import { SearchBarComponent } from 'src/components/search-bar/search-bar.component';
@@ -19,7 +20,6 @@ import { LongPress } from 'src/directives/long-press/long-press';
 import { NoLowFee } from 'src/directives/no-low-fee/no-low-fee';
 import { ScrolledIntoView } from 'src/directives/scrolled-into-view/scrolled-into-view';
 import { SlideToAcceptPage } from 'src/pages/slide-to-accept/slide-to-accept.page';
-import { BackButtonComponent } from 'src/components/back-button/back-button.component';
 import type { Widgets } from '../door';
 import { createWallet } from './wallets';
 
@@ -35,9 +35,9 @@ const STATUS = {
   selector: 'page-widgets',
   imports: [
     ActionCardComponent,
+    BackButtonComponent,
     CopyToClipboard,
     GravatarPage,
-    BackButtonComponent,
     IonButton,
     IonButtons,
     IonContent,
