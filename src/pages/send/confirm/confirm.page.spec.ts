@@ -6,7 +6,7 @@ import {
   createComponent,
 } from '@angular/core';
 import type { Mock } from 'vitest';
-import type { CoinCode, PayProDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
 import { MEMO_LIMIT, NAME_LIMIT } from '../../../models/text-limits';
@@ -299,6 +299,36 @@ it('goes on with an earlier payment also after the disk was full', async () => {
   expect(told).toEqual(['Disk full', 'FinishModalPage']);
   await statusOf(wallet);
   expect(wallet.pendingTxps).toEqual([]);
+});
+
+it('takes up no earlier try of a request that asks for another amount by now', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const payProUrl = await services.createInvoice(50);
+  const paypro = (await device.get(PayproProvider).getPayProDetails(payProUrl, 'btc'))!;
+  const { amount, toAddress } = paypro;
+  await payIntoSilence(open(wallet, { amount, toAddress, paypro, payProUrl }));
+  const page = open(wallet, { amount: 10_000, toAddress, paypro, payProUrl });
+  await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('locked')]));
+  expect(page.canApprove()).toBe(false);
+  await ready(open(wallet, { amount, toAddress, paypro, payProUrl }));
+});
+
+it('shows what the chosen wallet pays, though an earlier try of another is found late', async () => {
+  const toAddress = await newAddress('btc');
+  const first = await fund('btc', 4_000_000);
+  const second = await fund('btc', 9_000_000);
+  await payIntoSilence(open(first, { toAddress, useSendMax: true }));
+  const page = openAnywhere({ coin: 'btc', toAddress, useSendMax: true });
+  let answer!: (earlier: Txp) => void;
+  const find = vi.spyOn(device.get(Payments), 'findWaiting');
+  find.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  page.onWalletSelect(first);
+  await vi.waitFor(() => expect(find).toHaveBeenCalled());
+  page.onWalletSelect(second);
+  await ready(page);
+  answer((await statusOf(first)).pendingTxps[0]);
+  await page.approve();
+  expect(await holdings(second)).toBe(0n);
 });
 
 it('sends all that is shown, though an earlier try was to send less', async () => {

@@ -38,7 +38,7 @@ import { ReplaceParametersProvider } from '../../../providers/replace-parameters
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
-import { recipientsOf } from '../../../providers/wallet/proposals';
+import { recipientsOf, recipientsText } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../page-frame';
 import { ExpiryCountdown } from '../../payment/expiry-countdown';
@@ -335,7 +335,14 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     try {
       await this.updateTx(tx, wallet);
     } catch (error) {
-      if (await this.takeUpEarlier(tx, wallet)) return;
+      const earlier = await this.findEarlier(tx, wallet);
+      // Another one was chosen meanwhile.
+      if (wallet !== this.wallet) return;
+      if (earlier) {
+        if (tx.sendMax) tx.amount = earlier.exact.proposal.outputs[0].amount;
+        this.fees.showDryRun(tx, earlier, '');
+        return;
+      }
       const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE } = this.twc.getErrors();
       if (error instanceof INSUFFICIENT_FUNDS) {
         await this.tellInsufficientFunds(tx, wallet);
@@ -352,14 +359,15 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   }
 
   /** The funds may be locked by an earlier try to pay the same, which can be approved in its place. */
-  private async takeUpEarlier(tx: PaymentRecord, wallet: Wallet): Promise<boolean> {
+  private async findEarlier(tx: PaymentRecord, wallet: Wallet): Promise<Txp | undefined> {
     const earlier = await this.payments
       .findWaiting(purposeOf(tx, wallet), wallet)
       .catch(() => undefined);
-    if (!earlier) return false;
-    if (tx.sendMax) tx.amount = earlier.exact.proposal.outputs[0].amount;
-    this.fees.showDryRun(tx, earlier, '');
-    return true;
+    if (!earlier) return undefined;
+    const amount = tx.sendMax ? earlier.exact.proposal.outputs[0].amount : tx.amount;
+    const shown = recipientsText(tx.recipients ?? [{ ...tx, amount }], tx.data);
+    // A merchant may ask for another amount by now.
+    return recipientsOf(earlier) === shown ? earlier : undefined;
   }
 
   private async setAddress(wallet: Wallet): Promise<void> {
