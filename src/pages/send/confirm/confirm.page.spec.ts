@@ -248,7 +248,7 @@ it('goes on with an earlier payment of eth that was signed for a higher fee sinc
     await device.get(Proposals).signTx(wallet, renewed);
     await device.restart();
     const [restarted] = device.get(ProfileProvider).getWallets({ coin: 'eth' });
-    const purpose = `eth livenet ${payment.amount} to ${payment.toAddress}`;
+    const purpose = `eth livenet ${payment.amount} to ${payment.toAddress.toLowerCase()}`;
     const waiting = await device.get(Payments).findWaiting(purpose, restarted);
     expect(waiting).toMatchObject({ id: renewed.id, status: 'accepted', fee: renewed.fee });
   } finally {
@@ -330,6 +330,30 @@ it('shows what the chosen wallet pays, though an earlier try of another is found
   await page.approve();
   expect(await holdings(second)).toBe(0n);
 });
+
+it.each([
+  ['btc', 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4', 'toUpperCase'],
+  ['eth', '0x9858EfFD232B4033E47d90003D41EC34EcaEda94', 'toLowerCase'],
+] as const)(
+  'pays an address of %s once, in whichever case it comes',
+  async (coin, payee, change) => {
+    const [amount, funds] =
+      coin === 'btc' ? [1e5, 4e6] : ['100000000000000000', '900000000000000000'];
+    const wallet = await fund(coin, funds, funds);
+    const page = open(wallet, { toAddress: payee, amount });
+    await ready(page);
+    const lost = { status: 503, afterWork: true };
+    await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
+    await page.approve();
+    await services.fail();
+    await services.mine(coin);
+    const again = open(wallet, { toAddress: payee[change](), amount });
+    await ready(again);
+    await again.approve();
+    expect(told.slice(1)).toEqual(['Already Paid']);
+    expect(await services.fundsOf(coin, payee)).toBe(BigInt(amount));
+  },
+);
 
 it('sends all that is shown, though an earlier try was to send less', async () => {
   const wallet = await fund('btc', 4_000_000);

@@ -575,5 +575,6 @@ function purposeOf(tx: PaymentRecord, { id }: Wallet): string {
   const paid = (recipients ?? [{ ...tx, amount: sendMax ? `all of ${id}` : amount }]).map(
     ({ toAddress, amount }) => `${amount} to ${toAddress}`,
   );
-  return [coin, network, ...paid].join(' ');
+  // Some QR codes hold addresses in capitals, and those of Ethereum come in either case.
+  return [coin, network, ...paid].join(' ').toLowerCase();
 }
