@@ -763,6 +763,21 @@ it('tells why there is too little, and offers to send all', async () => {
   expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
 });
 
+it('sends all of no other wallet than the one that was too small', async () => {
+  const toAddress = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
+  const small = await fund('btc', 1_000_000);
+  const large = await fund('btc', 9_000_000);
+  stack.isAbove.mockResolvedValue(true);
+  const page = openAnywhere({ coin: 'btc', toAddress, amount: 2_000_000 });
+  await ready(page);
+  expect(page.wallet).toBe(small);
+  expect(page.tx()!.sendMax).toBe(true);
+  page.onWalletSelect(large);
+  await ready(page);
+  await page.approve();
+  expect(await services.fundsOf('btc', toAddress)).toBe(2_000_000n);
+});
+
 it.each([
   ['btc', 5, []],
   ['btc', 5.1, ['miner-fee']],

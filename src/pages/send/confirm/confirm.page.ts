@@ -219,10 +219,6 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     const recipients = isMulti ? this.recipients() : undefined;
     for (const recipient of recipients ?? []) this.cleanAddress(recipient, network);
 
-    const sendMax = !!this.useSendMax();
-    const amount = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
-    // Links may ask for a part of a base unit, too.
-    const units = String(amount).replace(/\.\d*$/, '');
     const tx = withSignalFields<object, PaymentRecord>(
       {},
       {
@@ -237,8 +233,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
         email: this.email(),
         color: this.color(),
         description: this.description(),
-        amount: String(movePoint(units, 0) ?? 0),
-        sendMax,
+        ...this.askedAmount(),
         sendMaxInfo: undefined,
         spendUnconfirmed: this.config.get().wallet.spendUnconfirmed,
         paypro: this.paypro(),
@@ -252,6 +247,14 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     );
     this.fees.useDefaultLevel(tx);
     return tx;
+  }
+
+  private askedAmount(): Pick<PaymentRecord, 'amount' | 'sendMax'> {
+    if (this.useSendMax()) return { amount: '0', sendMax: true };
+    const amount = this.fromMultiSend() ? this.totalAmount() : this.amount();
+    // Links may ask for a part of a base unit, too.
+    const units = String(amount).replace(/\.\d*$/, '');
+    return { amount: String(movePoint(units, 0) ?? 0), sendMax: false };
   }
 
   /** Throws for an address that the coin doesn't have. */
@@ -325,6 +328,8 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   onWalletSelect(wallet: Wallet): void {
     const tx = this.tx()!;
     if (!this.fees.usingCustomFee()) this.fees.useDefaultLevel(tx);
+    // Who sends all of a wallet that has too little doesn't mean all of the next one.
+    Object.assign(tx, this.askedAmount());
     void this.setWallet(tx, wallet);
   }
 
