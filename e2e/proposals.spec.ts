@@ -217,7 +217,7 @@ test('a payment is signed by sliding, and sent later if that failed at first', a
   phone.finger = undefined;
   await control(services, '/faults', [{ path: '/broadcastTxProposal', times: 1, status: 500 }]);
   await slideToAccept(page);
-  await expect(page.locator('info-sheet')).toContainText('Could not send payment');
+  await expect(page.locator('info-sheet')).toContainText('The payment may have been sent');
   await page.locator('info-sheet').getByRole('button').click();
 
   const broadcast = details.getByRole('button', { name: 'Broadcast Payment' });

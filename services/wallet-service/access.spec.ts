@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { newPrivateKey, publicKeyOf } from '../../wallet-client/signing';
-import { createTestWallet, TestBed, TestMember } from './testing';
+import { createTestWallet, fund, TestBed, TestMember } from './testing';
 
 let bed: TestBed;
 let alice: TestMember;
@@ -162,10 +162,18 @@ describe('an account that someone else has registered with a false key', () => {
     const owner = new TestMember(bed, shared, sharedKey);
     const mallory = new TestMember(bed, shared, sharedKey);
     await mallory.createWallet();
-    const { velker } = owner.forge(shared, sharedKey);
+    const forged = owner.forge(shared, sharedKey);
+    const { velker } = forged;
     await bed.ask('joinWallet', { walletId: shared.id, velker });
+    const toAddress = await fund(mallory, 1_000_000n);
+    await forged.publish(await forged.create({ outputs: [{ toAddress, amount: '5000' }] }));
     await bed.ask('joinWallet', { walletId: shared.id, velker: owner.provenVelker });
     expect((await owner.ask('getWallet', {})).velkers).toHaveLength(2);
+    // Clients would refuse the whole status for a proposal that its creator's key didn't sign.
+    expect(await mallory.ask('getStatus', {})).toMatchObject({
+      pendingTxps: [],
+      balance: { lockedAmount: '0' },
+    });
     // Nobody takes it from there again.
     const again = { walletId: shared.id, velker: owner.provenVelker };
     await expect(bed.ask('joinWallet', again)).rejects.toMatchObject({ code: 'VELKER_IN_WALLET' });

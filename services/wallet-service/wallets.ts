@@ -263,6 +263,10 @@ function releaseAccount(service: Service, id: string, walletId: string): void {
     .sql('DELETE FROM velkers WHERE id IN (?, ?) AND walletId = ?')
     .run(id, silentId(id, walletId), walletId);
   service.db.sql(`UPDATE velkers SET id = id || ' ' || walletId WHERE id = ?`).run(id);
+  // The earlier key has signed them. Nobody could check that any more, and clients refuse such a wallet.
+  service.db
+    .sql(`DELETE FROM proposals WHERE creatorId = ? AND walletId = ? AND status <> 'broadcasted'`)
+    .run(id, walletId);
   forgetSubscriptions(service, id);
 }
 

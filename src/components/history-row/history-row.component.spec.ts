@@ -43,6 +43,8 @@ it.each<[object, string, string?]>([
   [{ action: 'sent', message, note }, 'sent, Memo', 'sent, Rent'],
   [{ action: 'sent', message, note: emptied }, 'sent, Sent', 'sent, Rent'],
   [{ action: 'sent', ...toSavings }, 'wallet-reverse, Sent to Savings', 'sent, Sent'],
+  [{ action: 'sent', customData: { toWalletName: { toString: 1 } } }, 'sent, Sent'],
+  [{ action: 'sent', customData: { service: { toString: 1 } } }, 'sent, Sent'],
   [{ action: 'sent', ...card('giftcards') }, 'books, Sent'],
   [{ action: 'received', message }, 'received, Received'],
   [{ action: 'received', ...toAnn, note }, 'received, Memo Ann'],

@@ -5,6 +5,7 @@ import { translatable } from '../../models/translatable';
 import type { TxHistoryItem } from '../../models/wallet';
 import { SatToUnitPipe } from '../../pipes/satToUnit.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
+import { isText } from '../../platform/http/valid-records';
 import { type AddressBook, findContactName } from '../../providers/address-book/contacts';
 import type { CardConfig } from '../../providers/gift-card/gift-card';
 import { TimeProvider } from '../../providers/time/time.provider';
@@ -130,15 +131,15 @@ export class HistoryRowComponent {
     findContactName(this.addressbook(), this.coin(), this.tx().outputs?.[0]?.address),
   );
 
-  /** What the sending screens wrote onto a payment. */
-  private readonly customData = computed(
-    () =>
-      (this.tx().customData ?? {}) as {
-        service?: string;
-        giftCardName?: string;
-        toWalletName?: string;
-      },
-  );
+  /** What the sending screens wrote onto a payment. Another velker may have put anything there. */
+  private readonly customData = computed(() => {
+    const fields = Object.entries(this.tx().customData ?? {});
+    return Object.fromEntries(fields.filter(([, value]) => isText(value))) as {
+      service?: string;
+      giftCardName?: string;
+      toWalletName?: string;
+    };
+  });
 
   /** Shows the icon of gift cards in place of a brand's that can't be loaded. */
   protected showGiftCard({ target }: Event): void {

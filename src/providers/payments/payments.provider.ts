@@ -364,9 +364,21 @@ export class Payments {
 
   /** Sends a payment that has all its signatures. */
   async broadcast(wallet: Wallet, txp: Txp): Promise<Txp> {
-    const sent = await this.proposals.broadcastTx(wallet, txp);
+    const sent = await this.send(wallet, txp);
     await this.noteSigned(sent);
     return sent;
+  }
+
+  /** Nobody takes the payment back here, so that it may still be sent after a request without an answer. */
+  private async send(wallet: Wallet, txp: Txp): Promise<Txp> {
+    try {
+      return await this.proposals.broadcastTx(wallet, txp);
+    } catch (cause) {
+      const { CONNECTION_ERROR, SERVICE_FAILED } = this.twc.getErrors();
+      const isAnswered = !(cause instanceof CONNECTION_ERROR || cause instanceof SERVICE_FAILED);
+      if (isAnswered) throw cause;
+      throw new UnsettledPayment(this.translate.instant(DOUBTS.sent), { cause });
+    }
   }
 
   /** In place of a payment that failed stands the reason. */
@@ -386,7 +398,8 @@ export class Payments {
   }
 
   private async finish(wallet: Wallet, txp: Txp, signing: Signing): Promise<Txp> {
-    const finished = await this.complete(wallet, txp, signing);
+    const send = (signed: Txp) => this.send(wallet, signed);
+    const finished = await this.complete(wallet, txp, signing, send);
     await this.noteSigned(finished);
     return finished;
   }
@@ -445,7 +458,12 @@ export class Payments {
   }
 
   /** Signs a published payment, and sends it if no more signatures are needed. */
-  private async complete(wallet: Wallet, txp: Txp, { sign, balance }: Signing): Promise<Txp> {
+  private async complete(
+    wallet: Wallet,
+    txp: Txp,
+    { sign, balance }: Signing,
+    send = (signed: Txp) => this.proposals.broadcastTx(wallet, signed),
+  ): Promise<Txp> {
     this.onGoingProcess.set('signingTx');
     const signed = isComplete(txp) ? txp : await this.sign(wallet, txp, sign);
     invalidateCache(wallet);
@@ -454,9 +472,7 @@ export class Payments {
       return signed;
     }
     this.onGoingProcess.set('broadcastingTx');
-    const sent = await this.proposals
-      .broadcastTx(wallet, signed)
-      .catch((cause) => this.fail(cause));
+    const sent = await send(signed).catch((cause) => this.fail(cause));
     balance.totalAmount -= signed.amount + signed.fee;
     this.events.publish('Local/TxAction', { walletId: wallet.id, until: balance });
     return sent;

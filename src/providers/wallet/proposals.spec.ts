@@ -142,9 +142,12 @@ it('knows that a payment was sent, though the answer got lost', async () => {
     { path: 'broadcast', status: 503, afterWork: true },
     { path: 'getTx', status: 503 },
   );
-  await expect(wallets.publishAndSign(wallet, await propose())).rejects.toThrow(
-    'The payment may have been sent.',
-  );
+  const doubt = 'The payment may have been sent.';
+  await expect(wallets.publishAndSign(wallet, await propose())).rejects.toThrow(doubt);
+
+  // The service is slow, and sends it later.
+  await services.fail({ path: 'broadcastTxProposal', status: 504, workDelay: 100 });
+  await expect(wallets.publishAndSign(wallet, await propose())).rejects.toThrow(doubt);
 });
 
 it('goes on after a vote of which only the answer got lost', async () => {

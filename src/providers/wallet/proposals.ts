@@ -200,8 +200,16 @@ export class Proposals {
 /** Whom a payment pays, how much in exact amounts, and what it tells a program of eth. */
 export function recipientsOf({ exact }: Txp): string {
   const { outputs, eth } = exact.proposal;
+  return recipientsText(outputs, eth?.data);
+}
+
+/** The same of a payment that is still to be made. */
+export function recipientsText(
+  outputs: readonly { toAddress: string; amount?: number | string }[],
+  data?: string,
+): string {
   const paid = outputs.map(({ toAddress, amount }) => `${amount} ${toAddress}`);
-  return [...paid, ...(eth?.data ? [eth.data] : [])].join();
+  return [...paid, ...(data ? [data] : [])].join();
 }
 
 /** Whether it has all signatures. */

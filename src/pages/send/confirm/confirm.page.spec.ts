@@ -6,7 +6,7 @@ import {
   createComponent,
 } from '@angular/core';
 import type { Mock } from 'vitest';
-import type { CoinCode, PayProDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
 import { MEMO_LIMIT, NAME_LIMIT } from '../../../models/text-limits';
@@ -248,7 +248,7 @@ it('goes on with an earlier payment of eth that was signed for a higher fee sinc
     await device.get(Proposals).signTx(wallet, renewed);
     await device.restart();
     const [restarted] = device.get(ProfileProvider).getWallets({ coin: 'eth' });
-    const purpose = `eth livenet ${payment.amount} to ${payment.toAddress}`;
+    const purpose = `eth livenet ${payment.amount} to ${payment.toAddress.toLowerCase()}`;
     const waiting = await device.get(Payments).findWaiting(purpose, restarted);
     expect(waiting).toMatchObject({ id: renewed.id, status: 'accepted', fee: renewed.fee });
   } finally {
@@ -300,6 +300,60 @@ it('goes on with an earlier payment also after the disk was full', async () => {
   await statusOf(wallet);
   expect(wallet.pendingTxps).toEqual([]);
 });
+
+it('takes up no earlier try of a request that asks for another amount by now', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const payProUrl = await services.createInvoice(50);
+  const paypro = (await device.get(PayproProvider).getPayProDetails(payProUrl, 'btc'))!;
+  const { amount, toAddress } = paypro;
+  await payIntoSilence(open(wallet, { amount, toAddress, paypro, payProUrl }));
+  const page = open(wallet, { amount: 10_000, toAddress, paypro, payProUrl });
+  await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('locked')]));
+  expect(page.canApprove()).toBe(false);
+  await ready(open(wallet, { amount, toAddress, paypro, payProUrl }));
+});
+
+it('shows what the chosen wallet pays, though an earlier try of another is found late', async () => {
+  const toAddress = await newAddress('btc');
+  const first = await fund('btc', 4_000_000);
+  const second = await fund('btc', 9_000_000);
+  await payIntoSilence(open(first, { toAddress, useSendMax: true }));
+  const page = openAnywhere({ coin: 'btc', toAddress, useSendMax: true });
+  let answer!: (earlier: Txp) => void;
+  const find = vi.spyOn(device.get(Payments), 'findWaiting');
+  find.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  page.onWalletSelect(first);
+  await vi.waitFor(() => expect(find).toHaveBeenCalled());
+  page.onWalletSelect(second);
+  await ready(page);
+  answer((await statusOf(first)).pendingTxps[0]);
+  await page.approve();
+  expect(await holdings(second)).toBe(0n);
+});
+
+it.each([
+  ['btc', 'bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4', 'toUpperCase'],
+  ['eth', '0x9858EfFD232B4033E47d90003D41EC34EcaEda94', 'toLowerCase'],
+] as const)(
+  'pays an address of %s once, in whichever case it comes',
+  async (coin, payee, change) => {
+    const [amount, funds] =
+      coin === 'btc' ? [1e5, 4e6] : ['100000000000000000', '900000000000000000'];
+    const wallet = await fund(coin, funds, funds);
+    const page = open(wallet, { toAddress: payee, amount });
+    await ready(page);
+    const lost = { status: 503, afterWork: true };
+    await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
+    await page.approve();
+    await services.fail();
+    await services.mine(coin);
+    const again = open(wallet, { toAddress: payee[change](), amount });
+    await ready(again);
+    await again.approve();
+    expect(told.slice(1)).toEqual(['Already Paid']);
+    expect(await services.fundsOf(coin, payee)).toBe(BigInt(amount));
+  },
+);
 
 it('sends all that is shown, though an earlier try was to send less', async () => {
   const wallet = await fund('btc', 4_000_000);
@@ -707,6 +761,21 @@ it('tells why there is too little, and offers to send all', async () => {
   // Enough but for the fee
   await ready(open(await fund('btc', 4_000_000), { ...params, amount: 4_000_000 }));
   expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
+});
+
+it('sends all of no other wallet than the one that was too small', async () => {
+  const toAddress = '1BpEi6DfDAUFd7GtittLSdBeYJvcoaVggu';
+  const small = await fund('btc', 1_000_000);
+  const large = await fund('btc', 9_000_000);
+  stack.isAbove.mockResolvedValue(true);
+  const page = openAnywhere({ coin: 'btc', toAddress, amount: 2_000_000 });
+  await ready(page);
+  expect(page.wallet).toBe(small);
+  expect(page.tx()!.sendMax).toBe(true);
+  page.onWalletSelect(large);
+  await ready(page);
+  await page.approve();
+  expect(await services.fundsOf('btc', toAddress)).toBe(2_000_000n);
 });
 
 it.each([

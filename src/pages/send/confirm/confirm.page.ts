@@ -38,7 +38,7 @@ import { ReplaceParametersProvider } from '../../../providers/replace-parameters
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
-import { recipientsOf } from '../../../providers/wallet/proposals';
+import { recipientsOf, recipientsText } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../page-frame';
 import { ExpiryCountdown } from '../../payment/expiry-countdown';
@@ -219,10 +219,6 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     const recipients = isMulti ? this.recipients() : undefined;
     for (const recipient of recipients ?? []) this.cleanAddress(recipient, network);
 
-    const sendMax = !!this.useSendMax();
-    const amount = sendMax ? 0 : isMulti ? this.totalAmount() : this.amount();
-    // Links may ask for a part of a base unit, too.
-    const units = String(amount).replace(/\.\d*$/, '');
     const tx = withSignalFields<object, PaymentRecord>(
       {},
       {
@@ -237,8 +233,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
         email: this.email(),
         color: this.color(),
         description: this.description(),
-        amount: String(movePoint(units, 0) ?? 0),
-        sendMax,
+        ...this.askedAmount(),
         sendMaxInfo: undefined,
         spendUnconfirmed: this.config.get().wallet.spendUnconfirmed,
         paypro: this.paypro(),
@@ -252,6 +247,14 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     );
     this.fees.useDefaultLevel(tx);
     return tx;
+  }
+
+  private askedAmount(): Pick<PaymentRecord, 'amount' | 'sendMax'> {
+    if (this.useSendMax()) return { amount: '0', sendMax: true };
+    const amount = this.fromMultiSend() ? this.totalAmount() : this.amount();
+    // Links may ask for a part of a base unit, too.
+    const units = String(amount).replace(/\.\d*$/, '');
+    return { amount: String(movePoint(units, 0) ?? 0), sendMax: false };
   }
 
   /** Throws for an address that the coin doesn't have. */
@@ -325,6 +328,8 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   onWalletSelect(wallet: Wallet): void {
     const tx = this.tx()!;
     if (!this.fees.usingCustomFee()) this.fees.useDefaultLevel(tx);
+    // Who sends all of a wallet that has too little doesn't mean all of the next one.
+    Object.assign(tx, this.askedAmount());
     void this.setWallet(tx, wallet);
   }
 
@@ -335,7 +340,14 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     try {
       await this.updateTx(tx, wallet);
     } catch (error) {
-      if (await this.takeUpEarlier(tx, wallet)) return;
+      const earlier = await this.findEarlier(tx, wallet);
+      // Another one was chosen meanwhile.
+      if (wallet !== this.wallet) return;
+      if (earlier) {
+        if (tx.sendMax) tx.amount = earlier.exact.proposal.outputs[0].amount;
+        this.fees.showDryRun(tx, earlier, '');
+        return;
+      }
       const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE } = this.twc.getErrors();
       if (error instanceof INSUFFICIENT_FUNDS) {
         await this.tellInsufficientFunds(tx, wallet);
@@ -352,14 +364,15 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   }
 
   /** The funds may be locked by an earlier try to pay the same, which can be approved in its place. */
-  private async takeUpEarlier(tx: PaymentRecord, wallet: Wallet): Promise<boolean> {
+  private async findEarlier(tx: PaymentRecord, wallet: Wallet): Promise<Txp | undefined> {
     const earlier = await this.payments
       .findWaiting(purposeOf(tx, wallet), wallet)
       .catch(() => undefined);
-    if (!earlier) return false;
-    if (tx.sendMax) tx.amount = earlier.exact.proposal.outputs[0].amount;
-    this.fees.showDryRun(tx, earlier, '');
-    return true;
+    if (!earlier) return undefined;
+    const amount = tx.sendMax ? earlier.exact.proposal.outputs[0].amount : tx.amount;
+    const shown = recipientsText(tx.recipients ?? [{ ...tx, amount }], tx.data);
+    // A merchant may ask for another amount by now.
+    return recipientsOf(earlier) === shown ? earlier : undefined;
   }
 
   private async setAddress(wallet: Wallet): Promise<void> {
@@ -567,5 +580,6 @@ function purposeOf(tx: PaymentRecord, { id }: Wallet): string {
   const paid = (recipients ?? [{ ...tx, amount: sendMax ? `all of ${id}` : amount }]).map(
     ({ toAddress, amount }) => `${amount} to ${toAddress}`,
   );
-  return [coin, network, ...paid].join(' ');
+  // Some QR codes hold addresses in capitals, and those of Ethereum come in either case.
+  return [coin, network, ...paid].join(' ').toLowerCase();
 }

@@ -176,6 +176,23 @@ it('keeps the money if it can not pay, and tells why', async () => {
   expect(await services.isPaid(url)).toBe(false);
 });
 
+it('goes on with an earlier try only if that pays what is shown', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const url = await services.createInvoice(50);
+  const invoice = await services.readInvoice(url);
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await open(invoice).buyConfirm();
+  await services.fail();
+  await statusOf(wallet);
+
+  const page = open({ ...invoice, paymentTotals: { BTC: invoice.paymentTotals['BTC']! - 1 } });
+  await page.buyConfirm();
+  expect(told.slice(1)).toEqual(['The amount has changed. Please open the invoice again.']);
+  expect(await holdings(wallet)).toBe(8_000_000n);
+  expect(wallet.pendingTxps).toEqual([]);
+});
+
 it.each([
   [20, 10_000, 100],
   // Little of the total, but many times what was shown

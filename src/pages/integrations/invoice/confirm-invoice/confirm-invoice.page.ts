@@ -252,6 +252,7 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
 
   private pay(wallet: Wallet): Promise<PaymentEnd> {
     const shownFee = this.networkFeeSat();
+    const shownAmount = this.coinAmountSat();
     const id = this.id();
     this.onGoingProcess.set('creatingTx');
     return this.payments.make({
@@ -278,6 +279,7 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
         this.hideSlideButton.set(true);
         return txp;
       },
+      fits: (earlier) => earlier.amount === shownAmount && !this.refusalOf(earlier, shownFee),
     });
   }
 
