@@ -3,6 +3,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { AppProvider, type ServicesInfo } from '../app/app.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
+import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import type { MemoryPersistence } from '../persistence/testing';
@@ -128,7 +129,11 @@ it('tests the link once in ten seconds, and answers all who ask', async () => {
   expect(answered).toHaveBeenLastCalledWith(null, { accessToken });
 });
 
-it('keeps the token of an unverified account and of a broken service, and drops one that is refused', async () => {
+it.each([
+  ['on Android', false],
+  ['on iOS', true],
+])('%s, keeps the token unless the service refuses it', async (_, isIOS) => {
+  Object.assign(device.get(HttpRequestsProvider), { isIOS });
   const token = await logIn(false);
   expect(await init()).toEqual(['unverified_account']);
   expect(await storedToken()).toBe(token);

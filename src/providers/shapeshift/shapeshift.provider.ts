@@ -506,7 +506,9 @@ export class ShapeshiftProvider {
 
 /** Whether the service has answered that it takes the token no more. */
 function isRefusal({ status, error }: HttpError): boolean {
-  return status ? status >= 400 && status < 500 : error !== undefined;
+  if (status) return status >= 400 && status < 500;
+  // On iOS the status is unknown. Only the service itself names an error.
+  return !!(Object(error) as { error?: string }).error;
 }
 
 function toFailure(cause: unknown): HttpError {
