@@ -42,8 +42,10 @@ test('a million coins are shown whole on a small phone with the largest text', a
   await setTextSize(page, 33);
   const expectWhole = async (element: string, text: string) => {
     await expect(page.locator(element).last()).toContainText(text);
-    const faults = await findFaults(page);
-    expect(faults.filter((fault) => fault.startsWith('cut'))).toEqual([]);
+    // The page may still come in from the side.
+    await expect
+      .poll(async () => (await findFaults(page)).filter((fault) => fault.startsWith('cut')))
+      .toEqual([]);
   };
   await expectWhole('page-home .balance', '1,234,567.89012345BTC');
 
