@@ -50,14 +50,10 @@ export class PendingOperations {
   ) {}
 
   async save(tx: CoinbaseTx, options: SaveOptions = {}): Promise<void> {
-    try {
-      await this.change((txs) => {
-        if (options.remove) delete txs[tx.id];
-        else txs[tx.id] = Object.assign(tx, options);
-      });
-    } catch (error) {
-      this.logger.error('Could not store an operation of the exchange:', error);
-    }
+    await this.change((txs) => {
+      if (options.remove) delete txs[tx.id];
+      else txs[tx.id] = Object.assign(tx, options);
+    });
   }
 
   /** Goes on with all that is not finished. */

@@ -51,14 +51,18 @@ beforeEach(async () => {
   device.get(AppProvider).servicesInfo = env.services;
   coinbase = device.get(CoinbaseProvider);
   coinbase.setCredentials();
-  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
-  await ask((cb) => coinbase.getToken(code, state, cb));
+  await link('ann@example.com');
 });
 afterEach(async () => {
   await services.fail();
   device.stop();
 });
 afterAll(() => services.leave());
+
+async function link(email: string): Promise<void> {
+  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl(), email);
+  await ask((cb) => coinbase.getToken(code, state, cb));
+}
 
 /** Ends when the trade can be approved. */
 async function open<Page extends BuyCoinbasePage | SellCoinbasePage>(
@@ -158,6 +162,43 @@ it('sells nothing twice while the exchange has not seen what was sent', async ()
   await page.sellConfirm();
   expect(told.slice(1)).toEqual(['Already Paid']);
   expect((await status()).balance.totalAmount).toBe(balance.totalAmount);
+});
+
+it('sells from the account that is linked now, whatever became of a sale from another', async () => {
+  const page = await open(SellCoinbasePage);
+  await services.fail({ path: '/transactions', body: { data: [] } });
+  await page.sellConfirm();
+  await services.fail();
+  page.ionViewWillLeave();
+  await ask((cb) => coinbase.logout(cb));
+  await link('bob@example.com');
+  await services.mine('btc');
+  await device.get(WalletProvider).fetchStatus(page.wallet!, { force: true });
+
+  const earlier = page.quote();
+  page.ionViewWillEnter();
+  await vi.waitFor(() => expect(page.quote()).not.toBe(earlier), 10_000);
+  await page.sellConfirm();
+  expect(told.slice(1)).toEqual(['Funds sent to Coinbase Account']);
+  await expectStored({ type: 'send' });
+});
+
+it('keeps no purchase for the next account, nor says that it goes on if it can not be kept', async () => {
+  const page = await open(BuyCoinbasePage);
+  const write = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseTxs');
+  write.mockRejectedValueOnce(new Error('Disk full'));
+  await page.buyConfirm();
+
+  await services.fail({ path: '/buys/', times: 1, delay: 500 });
+  const look = vi.spyOn(coinbase.api, 'getBuyOrder');
+  const purchase = page.buyConfirm();
+  await vi.waitFor(() => expect(look).toHaveBeenCalled(), 10_000);
+  await ask((cb) => coinbase.logout(cb));
+  await link('bob@example.com');
+  await purchase;
+  const stays = expect.stringContaining('will stay in your Coinbase account') as string;
+  expect(told).toEqual([stays, stays]);
+  await expectStored();
 });
 
 it('goes on with the activity once the user comes back from another tab', async () => {

@@ -19,6 +19,9 @@ const MOST_TRIES = 30;
 /** How many of these requests may fail. */
 const MOST_FAILURES = 5;
 
+const STAYS =
+  'Coinbase is still working on your purchase. The bitcoin will stay in your Coinbase account.';
+
 /** Buys bitcoin at the exchange, which sends them to a wallet once they are paid for. */
 @Component({
   selector: 'page-buy-coinbase',
@@ -93,6 +96,7 @@ export class BuyCoinbasePage extends TradePage {
   buyConfirm(): Promise<void> {
     const question = `Buy bitcoin for ${this.amountUnitStr()}`;
     return this.approve(question, 'buyingBitcoin', async () => {
+      const { logouts } = this.coinbase;
       // Fails for a wallet that must not be used yet, before any money is taken.
       const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
       const link = await this.link();
@@ -103,7 +107,10 @@ export class BuyCoinbasePage extends TradePage {
           'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
         );
       });
-      await this.processBuyTx(await this._processBuyOrder(data, link), toAddr);
+      const bought = await this._processBuyOrder(data, link);
+      // Another account may be linked by now, which has no such purchase.
+      if (logouts !== this.coinbase.logouts) throw new Error(STAYS);
+      await this.processBuyTx(bought, toAddr);
     });
   }
 
@@ -131,16 +138,16 @@ export class BuyCoinbasePage extends TradePage {
         failures++;
       }
     }
-    throw new Error(
-      'Coinbase is still working on your purchase. The bitcoin will stay in your Coinbase account.',
-    );
+    throw new Error(STAYS);
   }
 
   /** From here on the purchase goes on by itself. */
   private async processBuyTx(data: CoinbaseTx, toAddr: string): Promise<void> {
     this.logger.debug('Saving transaction to process later...');
     const tx = { ...data, toAddr, status: 'pending' };
-    await ask((cb) => this.coinbase.savePendingTransaction(tx, {}, cb));
+    await ask((cb) => this.coinbase.savePendingTransaction(tx, {}, cb)).catch((cause) => {
+      throw new Error(STAYS, { cause });
+    });
     await this.finish(
       'Bought',
       'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
