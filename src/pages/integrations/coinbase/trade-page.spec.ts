@@ -4,7 +4,7 @@ import { env } from '../../../environments/environment';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
 import type { OperationHolder } from '../../../providers/coinbase/pending-operations';
-import { type CoinbaseTx, ask } from '../../../providers/coinbase/records';
+import { type CoinbaseTx, type Money, ask } from '../../../providers/coinbase/records';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
@@ -125,16 +125,17 @@ it('buys nothing into a wallet that can not be paid yet', async () => {
 
 it('warns of a second purchase if the answer to the first one got lost', async () => {
   const page = await open(BuyCoinbasePage);
+  const quote = { path: '/buys', times: 1 };
   const outage = { errors: [{ id: 'internal_server_error', message: 'Down' }] };
   for (const body of ['Bad gateway', outage]) {
     told = [];
-    await services.fail({ path: '/buys', status: 502, body, afterWork: true });
+    await services.fail(quote, { path: '/buys', status: 502, body, afterWork: true });
     await page.buyConfirm();
     expect(told).toEqual([expect.stringContaining('may have placed your purchase')]);
   }
 
   const refusal = { errors: [{ id: 'validation_error', message: 'Too much for today' }] };
-  await services.fail({ path: '/buys', status: 400, body: refusal });
+  await services.fail(quote, { path: '/buys', status: 400, body: refusal });
   await page.buyConfirm();
   expect(told.slice(1)).toEqual(['Too much for today']);
 });
@@ -200,6 +201,22 @@ it('keeps no purchase for the next account, nor says that it goes on if it can n
   expect(told).toEqual([stays, stays]);
   await expectStored();
 });
+
+it.each([BuyCoinbasePage, SellCoinbasePage])(
+  'asks again if the price has got worse: %o',
+  async (type) => {
+    const page = await open<BuyCoinbasePage | SellCoinbasePage>(type);
+    const { amount, total } = page.quote()!;
+    const cheaper = (money: Money) => ({ ...money, amount: String(Number(money.amount) * 0.9) });
+    page.quote.update((quote) => ({ ...quote!, amount: cheaper(amount), total: cheaper(total) }));
+    await page.confirm();
+    expect(told.splice(0)).toEqual([expect.stringContaining('The price has changed')]);
+    expect(page.quote()).toMatchObject({ amount, total });
+    await page.confirm();
+    expect(told).toHaveLength(1);
+    expect(told[0]).toMatch(/^(Bought|Funds sent)/);
+  },
+);
 
 it('goes on with the activity once the user comes back from another tab', async () => {
   const page = await open(SellCoinbasePage);

@@ -78,6 +78,10 @@ export class BuyCoinbasePage extends TradePage {
     return { amount: this.bitcoin!, currency: 'BTC' };
   }
 
+  protected override costOf({ total }: Trade): Money {
+    return total;
+  }
+
   protected override loadPrice(accessToken: string): void {
     const currency = this.coinbase.getAvailableCurrency();
     this.coinbase.api.buyPrice(accessToken, currency, (error, answer) => {
@@ -100,6 +104,7 @@ export class BuyCoinbasePage extends TradePage {
       // Fails for a wallet that must not be used yet, before any money is taken.
       const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
       const link = await this.link();
+      await this.requirePrice(link);
       const { data } = await this.trade(link, { commit: true }).catch((error: unknown) => {
         // Only what the exchange itself refuses is certainly not bought.
         if (this.coinbase.api.isRefusal(error)) throw error;

@@ -110,6 +110,10 @@ export class SellCoinbasePage extends TradePage {
     return { value: this.amount(), currency: this.currency() };
   }
 
+  protected override costOf({ amount }: Trade): Money {
+    return amount;
+  }
+
   protected override loadPrice(accessToken: string): void {
     const currency = this.coinbase.getAvailableCurrency();
     this.coinbase.api.sellPrice(accessToken, currency, (error, answer) => {
@@ -161,6 +165,7 @@ export class SellCoinbasePage extends TradePage {
       needsKey: true,
       create: async () => {
         const link = await this.link();
+        await this.requirePrice(link);
         this.earlier = (await this.fetchTransactions(link)).map(({ id }) => id);
         const txp = await this.createTx(wallet, shown.amount, false);
         this.logger.debug('Transaction created.');
