@@ -376,13 +376,6 @@ export class ShapeshiftConfirmPage {
       this.isAtWork = false;
       return;
     }
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    if (this.paymentExpired()) {
-      const text = this.translate.instant('This offer has expired. Please try again.');
-      await this.showErrorAndBack(text);
-      return;
-    }
     const shift = this.toShift(prepared.shapeInfo);
     const payment = await this.payments.make({
       wallet: this.fromWallet()!,
@@ -393,6 +386,7 @@ export class ShapeshiftConfirmPage {
         await this.save(shift);
         return prepared.createdTx;
       },
+      requireOpen: () => this.requireOffer(),
       // An earlier offer has another address, which may be closed by now.
       fits: ({ id }) => id === prepared.createdTx.id,
     });
@@ -406,10 +400,17 @@ export class ShapeshiftConfirmPage {
     this.logger.error(this.twcError.msg(payment.reason));
     if (payment.end === 'not made') await this.save(shift, { remove: true });
     await this.showErrorAndBack(
-      payment.end === 'not made'
+      payment.end === 'not made' && !this.paymentExpired()
         ? this.translate.instant('Could not send transaction')
         : this.twcError.msg(payment.reason),
     );
+  }
+
+  private requireOffer(): void {
+    // Its timer may have stood still while the phone slept.
+    this.countDown.setExpirationTime();
+    if (!this.paymentExpired()) return;
+    throw new Error(this.translate.instant('This offer has expired. Please try again.'));
   }
 
   /** One swap between two wallets at a time: nobody means to pay twice by trying again. */
