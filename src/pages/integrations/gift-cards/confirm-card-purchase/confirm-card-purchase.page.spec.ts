@@ -198,7 +198,10 @@ it('buys no second card after the wallet was deleted that has paid', async () =>
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
-it('delivers the card of another page, if that one was paid', async () => {
+it.each([
+  ['', false],
+  [', though it has come meanwhile', true],
+])('delivers the card of another page, if that one was paid%s', async (_name, hasCome) => {
   const wallet = await fund('btc', 9_000_000);
   const first = await open(wallet);
   await services.fund('btc', await device.get(WalletProvider).getAddress(wallet), 9_000_000);
@@ -207,6 +210,9 @@ it('delivers the card of another page, if that one was paid', async () => {
   await services.fail(...SILENCE);
   await first.buyConfirm();
   await services.fail();
+  const giftCards = device.get(GiftCardProvider);
+  const cards = await giftCards.getActiveCards();
+  if (hasCome) await firstValueFrom(giftCards.updatePendingGiftCards(cards));
   told = [];
   await second.buyConfirm();
   expect(told).toEqual(DELIVERED);
