@@ -233,10 +233,26 @@ it('tells of a card that was paid before the app was ended, and buys no second o
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
-it('keeps a card that was paid, whatever becomes of its invoice', async () => {
-  const page = await open(await fund('btc', 9_000_000));
+it.each([1, 2])('keeps a card that %i have paid, whatever becomes of its invoice', async (n) => {
+  const wallets = device.get(WalletProvider);
+  const wallet = await device.createWallet({ coin: 'btc', name: 'Ours', myName: 'Ann', m: n, n });
+  const other = await TestDevice.start();
+  const others = other.get(WalletProvider);
+  const { secret } = (await wallets.fetchStatus(wallet, { force: true })).wallet;
+  const joined = { secret: secret!, myName: 'Bob' };
+  const shared = n > 1 && (await other.get(ProfileProvider).joinWallet(false, joined));
+  await wallets.fetchStatus(wallet, { force: true });
+  await services.fund('btc', await wallets.getAddress(wallet), 9_000_000);
+  await services.mine('btc');
+  await wallets.fetchStatus(wallet, { force: true });
+  const page = await open(wallet);
   await services.fail({ path: '/gift-cards/redeem', status: 500 });
   await page.buyConfirm();
+  if (shared) {
+    const { pendingTxps } = await others.fetchStatus(shared, { force: true });
+    await others.publishAndSign(shared, pendingTxps[0]);
+  }
+  other.stop();
   // As for a payment that the network has not confirmed in time.
   await services.fail(
     { path: '/gift-cards/redeem', status: 500 },
