@@ -83,6 +83,7 @@ export class GiftCardProvider {
     this.availableCardsPromise ??= this.fetchAvailableCards().catch((error) => {
       // Whoever asks next may have a better connection.
       this.availableCardsPromise = undefined;
+      this.availableCardMapPromise = undefined;
       throw error;
     });
     return this.availableCardsPromise;
