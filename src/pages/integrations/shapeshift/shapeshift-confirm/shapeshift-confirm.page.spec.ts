@@ -8,6 +8,7 @@ import { AppProvider, type ServicesInfo } from '../../../../providers/app/app.pr
 import { KeyProvider } from '../../../../providers/key/key.provider';
 import type { OpenOverlay } from '../../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
 import {
@@ -121,6 +122,17 @@ it('pays no offer that expires while the password is asked for', async () => {
   await page.confirmTx();
   expect(tell.mock.calls).toEqual([['Error', 'This offer has expired. Please try again.']]);
   expect(await readShifts()).toEqual([]);
+  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  expect(balance).toMatchObject({ totalAmount: 25_000_000, lockedAmount: 0 });
+});
+
+it('pays nothing if the swap can not be stored', async () => {
+  const page = await openPage();
+  const write = vi.spyOn(device.get(PersistenceProvider), 'setShapeshift');
+  write.mockRejectedValue(new Error('Disk full'));
+  await page.confirmTx();
+  expect(tell.mock.calls).toEqual([['Error', 'Could not send transaction']]);
+  const wallet = page.fromWallet()!;
   const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
   expect(balance).toMatchObject({ totalAmount: 25_000_000, lockedAmount: 0 });
 });

@@ -398,7 +398,7 @@ export class ShapeshiftConfirmPage {
       return;
     }
     this.logger.error(this.twcError.msg(payment.reason));
-    if (payment.end === 'not made') await this.save(shift, { remove: true });
+    if (payment.end === 'not made') await this.update(shift, { remove: true });
     await this.showErrorAndBack(
       payment.end === 'not made' && !this.paymentExpired()
         ? this.translate.instant('Could not send transaction')
@@ -456,7 +456,7 @@ export class ShapeshiftConfirmPage {
       ).catch(() => undefined),
       new Promise<undefined>((resolve) => setTimeout(resolve, STATUS_TIMEOUT)),
     ]);
-    if (status) await this.save({ ...shift, ...toStatus(status) });
+    if (status) await this.update({ ...shift, ...toStatus(status) });
   }
 
   private toShift({ deposit, withdrawal }: ShiftOffer): ShiftRecord {
@@ -477,13 +477,18 @@ export class ShapeshiftConfirmPage {
   }
 
   private save(shift: ShiftRecord, opts?: { remove: boolean }): Promise<void> {
-    return new Promise((resolve) =>
+    return new Promise((resolve, reject) =>
       this.shapeshift.saveShapeshift(shift, opts, (error) => {
-        if (error) this.logger.error('Could not save the shift:', error);
-        else if (!opts) this.logger.debug(`Saved shift with status: ${shift.status}`);
+        if (error) return reject(new Error('Could not save the shift', { cause: error }));
+        if (!opts) this.logger.debug(`Saved shift with status: ${shift.status}`);
         resolve();
       }),
     );
+  }
+
+  /** The list of swaps comes by any news that is lost here. */
+  private async update(...news: Parameters<typeof this.save>): Promise<void> {
+    await this.save(...news).catch((error) => this.logger.error(error));
   }
 
   private async openFinishModal({ isEarlier }: Pick<MadePayment, 'isEarlier'>): Promise<void> {
