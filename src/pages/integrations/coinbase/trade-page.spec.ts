@@ -48,9 +48,7 @@ beforeEach(async () => {
     told.push((params as { finishText: string }).finishText);
     return { closed: Promise.resolve({}) } as never;
   });
-  device.get(AppProvider).servicesInfo = env.services;
-  coinbase = device.get(CoinbaseProvider);
-  coinbase.setCredentials();
+  prepare();
   await link('ann@example.com');
 });
 afterEach(async () => {
@@ -58,6 +56,12 @@ afterEach(async () => {
   device.stop();
 });
 afterAll(() => services.leave());
+
+function prepare(): void {
+  device.get(AppProvider).servicesInfo = env.services;
+  coinbase = device.get(CoinbaseProvider);
+  coinbase.setCredentials();
+}
 
 async function link(email: string): Promise<void> {
   const { code, state } = await services.logIn(coinbase.getOauthCodeUrl(), email);
@@ -103,6 +107,17 @@ it('keeps a purchase that was placed, although the exchange fails for a while', 
   await page.buyConfirm();
   expect(told).toEqual(['Bought']);
   await expectStored({ type: 'buy' });
+});
+
+it('goes on with a purchase, though the app ends right after it was placed', async () => {
+  const page = await open(BuyCoinbasePage);
+  const toAddr = await device.get(WalletProvider).getAddress(page.wallet!, false);
+  const look = vi.spyOn(coinbase.api, 'getBuyOrder');
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(look).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  prepare();
+  await expectStored({ type: 'buy', details: { title: 'Bought Bitcoin' }, toAddr });
 });
 
 it('tells that a purchase was placed, if nothing more is heard of it', async () => {

@@ -19,8 +19,7 @@ const MOST_TRIES = 30;
 /** How many of these requests may fail. */
 const MOST_FAILURES = 5;
 
-const STAYS =
-  'Coinbase is still working on your purchase. The bitcoin will stay in your Coinbase account.';
+const STAYS = 'Your purchase was placed. The bitcoin will stay in your Coinbase account.';
 
 /** Buys bitcoin at the exchange, which sends them to a wallet once they are paid for. */
 @Component({
@@ -112,50 +111,55 @@ export class BuyCoinbasePage extends TradePage {
           'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
         );
       });
-      const bought = await this._processBuyOrder(data, link);
+      const requireAccount = () => {
+        if (logouts !== this.coinbase.logouts) throw new Error(STAYS);
+      };
+      requireAccount();
+      await this.keepOrder(data, toAddr);
+      await this._processBuyOrder(data, link);
       // Another account may be linked by now, which has no such purchase.
-      if (logouts !== this.coinbase.logouts) throw new Error(STAYS);
-      await this.processBuyTx(bought, toAddr);
+      requireAccount();
+      await this.finish(
+        'Bought',
+        'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
+      );
     });
   }
 
-  /** The exchange makes the transaction of a buy a little later. By now, a failure undoes nothing. */
-  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<CoinbaseTx> {
+  /** From here on the purchase goes on by itself, even if the app ends. */
+  private async keepOrder({ id }: Trade, toAddr: string): Promise<void> {
+    this.logger.debug('Saving transaction to process later...');
+    const order: CoinbaseTx = {
+      id: id!,
+      type: 'buy',
+      status: 'pending',
+      amount: { amount: this.bitcoin!, currency: 'BTC' },
+      created_at: new Date().toISOString(),
+      isOrder: true,
+      toAddr,
+    };
+    await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb)).catch((cause) => {
+      throw new Error(STAYS, { cause });
+    });
+  }
+
+  /** Ends once the exchange has made the transaction of a buy, which it does a little later. */
+  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<void> {
     const { accessToken, accountId } = link;
-    let buy = placed;
     for (let tries = 0, failures = 0; tries < MOST_TRIES && failures < MOST_FAILURES; tries++) {
       await wait(PAUSE);
       try {
-        if (!buy.transaction?.id) {
-          const answer = await ask<Answer<Trade>>((cb) =>
-            this.coinbase.api.getBuyOrder(accessToken, accountId, placed.id!, cb),
-          );
-          buy = answer.data;
-        }
-        const id = buy.transaction?.id;
-        if (!id) continue;
-        const { data } = await ask<Answer<CoinbaseTx>>((cb) =>
-          this.coinbase.api.getTransaction(accessToken, accountId, id, cb),
+        const { data } = await ask<Answer<Trade>>((cb) =>
+          this.coinbase.api.getBuyOrder(accessToken, accountId, placed.id!, cb),
         );
-        return data;
+        if (data.transaction?.id) return;
       } catch (error) {
         this.logger.warn('No answer:', this.coinbase.api.getErrorsAsString(error));
         failures++;
       }
     }
-    throw new Error(STAYS);
-  }
-
-  /** From here on the purchase goes on by itself. */
-  private async processBuyTx(data: CoinbaseTx, toAddr: string): Promise<void> {
-    this.logger.debug('Saving transaction to process later...');
-    const tx = { ...data, toAddr, status: 'pending' };
-    await ask((cb) => this.coinbase.savePendingTransaction(tx, {}, cb)).catch((cause) => {
-      throw new Error(STAYS, { cause });
-    });
-    await this.finish(
-      'Bought',
-      'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
+    throw new Error(
+      'Coinbase is still working on your purchase. The bitcoin will go on to your wallet later.',
     );
   }
 }
