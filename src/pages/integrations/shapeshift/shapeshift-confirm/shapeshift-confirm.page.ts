@@ -397,13 +397,14 @@ export class ShapeshiftConfirmPage {
       await this.openFinishModal(payment);
       return;
     }
-    this.logger.error(this.twcError.msg(payment.reason));
+    const reason = this.twcError.msg(payment.reason);
     if (payment.end === 'not made') await this.update(shift, { remove: true });
-    await this.showErrorAndBack(
-      payment.end === 'not made' && !this.paymentExpired()
-        ? this.translate.instant('Could not send transaction')
-        : this.twcError.msg(payment.reason),
-    );
+    if (payment.end === 'unknown' || this.paymentExpired()) {
+      await this.showErrorAndBack(reason);
+      return;
+    }
+    this.logger.error(reason);
+    await this.showErrorAndBack(this.translate.instant('Could not send transaction'));
   }
 
   private requireOffer(): void {
