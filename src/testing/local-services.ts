@@ -111,8 +111,8 @@ export class LocalServices {
   }
 
   /** Lets the app in at the exchange, where its address leads. Gives what comes back. */
-  logIn(address: string): Promise<{ code: string; state: string }> {
-    return post(address, { email: 'ann@example.com' });
+  logIn(address: string, email = 'ann@example.com'): Promise<{ code: string; state: string }> {
+    return post(address, { email });
   }
 
   /** Lets requests fail, as `services/faults.ts` tells. Takes the place of earlier faults. */

@@ -326,14 +326,20 @@ export class CoinbaseProvider {
 
   // Operations that take their time
 
-  /** Stores an operation, or removes it. Always calls back. */
+  /** Stores an operation, or removes it. What isn't stored never goes on. */
   savePendingTransaction(
     tx: CoinbaseTx | string,
     options: SaveOptions | undefined,
-    cb: () => void,
+    cb: Callback,
   ): void {
     const record = typeof tx === 'string' ? (JSON.parse(tx) as CoinbaseTx) : tx;
-    void this.operations.save(record, options).then(cb);
+    void this.operations.save(record, options).then(
+      () => cb(),
+      (error) => {
+        this.logger.error('Could not store an operation of the exchange:', error);
+        cb(error);
+      },
+    );
   }
 
   /** Shows the stored operations, and goes on with them. */

@@ -50,14 +50,10 @@ export class PendingOperations {
   ) {}
 
   async save(tx: CoinbaseTx, options: SaveOptions = {}): Promise<void> {
-    try {
-      await this.change((txs) => {
-        if (options.remove) delete txs[tx.id];
-        else txs[tx.id] = Object.assign(tx, options);
-      });
-    } catch (error) {
-      this.logger.error('Could not store an operation of the exchange:', error);
-    }
+    await this.change((txs) => {
+      if (options.remove) delete txs[tx.id];
+      else txs[tx.id] = Object.assign(tx, options);
+    });
   }
 
   /** Goes on with all that is not finished. */
@@ -106,6 +102,10 @@ export class PendingOperations {
   }
 
   private async proceed(tx: CoinbaseTx, pass: Pass): Promise<void> {
+    if (tx.isOrder) {
+      await this.findPurchase(tx, pass);
+      return;
+    }
     const now = await this.look(tx.id, pass.link);
     refresh(tx, now);
     const { holder, logouts } = pass;
@@ -118,6 +118,19 @@ export class PendingOperations {
     } else {
       await this.change((txs) => (txs[tx.id] = tx), logouts);
     }
+  }
+
+  /** The purchase goes on as its transaction, once there is one. */
+  private async findPurchase({ id, toAddr }: CoinbaseTx, { link, logouts }: Pass): Promise<void> {
+    const { data } = await ask<{ data?: Trade }>((cb) =>
+      this.coinbase.api.getBuyOrder(link.accessToken, link.accountId, id, cb),
+    );
+    if (!data?.transaction?.id) return;
+    const tx = { ...(await this.look(data.transaction.id, link)), toAddr, status: 'pending' };
+    await this.change((txs) => {
+      delete txs[id];
+      txs[tx.id] = tx;
+    }, logouts);
   }
 
   /** Sells what has arrived from a wallet, unless the price has moved too far since. */

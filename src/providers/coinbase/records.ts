@@ -97,6 +97,8 @@ export interface CoinbaseTx {
   isAttempted?: true;
   /** The transaction by which they were, once the app has heard of it. */
   successorId?: string;
+  /** Only placed: its id is that of a buy, of which the exchange has yet to make the transaction. */
+  isOrder?: true;
   /** Where the bought coins go. */
   toAddr?: string;
   /** Where the money of a sale goes. */

@@ -194,6 +194,13 @@ it('knows the brands of bought cards without the service', async () => {
   });
 });
 
+it('sells cards once there is a network, though the app began without', async () => {
+  await services.fail({ path: '/gift-cards/cards', status: 503 });
+  expect(await giftCards.getCardConfig('Tavrello')).toBeUndefined();
+  await services.fail();
+  expect(await giftCards.getCardConfig('Tavrello')).toBeDefined();
+});
+
 it('shows the cards that were bought while the catalogue takes its time', async () => {
   await order(10);
   await giftCards.getAvailableCards();

@@ -83,6 +83,7 @@ export class GiftCardProvider {
     this.availableCardsPromise ??= this.fetchAvailableCards().catch((error) => {
       // Whoever asks next may have a better connection.
       this.availableCardsPromise = undefined;
+      this.availableCardMapPromise = undefined;
       throw error;
     });
     return this.availableCardsPromise;
@@ -282,7 +283,8 @@ export class GiftCardProvider {
   private async checkInvoice(card: GiftCard): Promise<GiftCard> {
     if (card.status !== 'PENDING' || card.isPaid) return card;
     const { status } = await fetchInvoice(this.invoices.getNetwork(), card.invoiceId);
-    if (status !== 'expired' && status !== 'invalid') return card;
+    // An invalid one may be paid, by a payment that the network has not confirmed in time.
+    if (status !== 'expired') return card;
     const payment = await this.payments.endOfInvoice(card.invoiceId);
     if (payment === 'not made') return { ...card, status: 'expired' };
     return { ...card, isPaid: payment === 'made' };

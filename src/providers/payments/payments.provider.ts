@@ -36,6 +36,11 @@ export interface PaymentOrder {
   create: () => Promise<Txp>;
   /** What it is for, if that has a price in money. */
   price?: Price;
+  /**
+   * Fails once it is too late to pay. Asked last of all, as the question for the password may stay open
+   * for long.
+   */
+  requireOpen?: () => void;
   /** Whether an earlier try, which exists already, is what the user has approved as well. */
   fits?: (earlier: Txp) => boolean;
   /** Of the payment service, which then tells whether it got the money. */
@@ -135,6 +140,7 @@ export class Payments {
       );
     }
     const signing = wallet.canSign ? await this.prepareSigning(wallet) : undefined;
+    order.requireOpen?.();
 
     // From here on the payment may exist, whatever becomes of its answers and of the app.
     const note: OpenPayment = {

@@ -4,7 +4,7 @@ import { env } from '../../../environments/environment';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
 import type { OperationHolder } from '../../../providers/coinbase/pending-operations';
-import { type CoinbaseTx, ask } from '../../../providers/coinbase/records';
+import { type CoinbaseTx, type Money, ask } from '../../../providers/coinbase/records';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
@@ -48,17 +48,25 @@ beforeEach(async () => {
     told.push((params as { finishText: string }).finishText);
     return { closed: Promise.resolve({}) } as never;
   });
-  device.get(AppProvider).servicesInfo = env.services;
-  coinbase = device.get(CoinbaseProvider);
-  coinbase.setCredentials();
-  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
-  await ask((cb) => coinbase.getToken(code, state, cb));
+  prepare();
+  await link('ann@example.com');
 });
 afterEach(async () => {
   await services.fail();
   device.stop();
 });
 afterAll(() => services.leave());
+
+function prepare(): void {
+  device.get(AppProvider).servicesInfo = env.services;
+  coinbase = device.get(CoinbaseProvider);
+  coinbase.setCredentials();
+}
+
+async function link(email: string): Promise<void> {
+  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl(), email);
+  await ask((cb) => coinbase.getToken(code, state, cb));
+}
 
 /** Ends when the trade can be approved. */
 async function open<Page extends BuyCoinbasePage | SellCoinbasePage>(
@@ -101,6 +109,17 @@ it('keeps a purchase that was placed, although the exchange fails for a while', 
   await expectStored({ type: 'buy' });
 });
 
+it('goes on with a purchase, though the app ends right after it was placed', async () => {
+  const page = await open(BuyCoinbasePage);
+  const toAddr = await device.get(WalletProvider).getAddress(page.wallet!, false);
+  const look = vi.spyOn(coinbase.api, 'getBuyOrder');
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(look).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  prepare();
+  await expectStored({ type: 'buy', details: { title: 'Bought Bitcoin' }, toAddr });
+});
+
 it('tells that a purchase was placed, if nothing more is heard of it', async () => {
   const page = await open(BuyCoinbasePage);
   await services.fail({ path: '/buys/', status: 500 });
@@ -121,16 +140,17 @@ it('buys nothing into a wallet that can not be paid yet', async () => {
 
 it('warns of a second purchase if the answer to the first one got lost', async () => {
   const page = await open(BuyCoinbasePage);
+  const quote = { path: '/buys', times: 1 };
   const outage = { errors: [{ id: 'internal_server_error', message: 'Down' }] };
   for (const body of ['Bad gateway', outage]) {
     told = [];
-    await services.fail({ path: '/buys', status: 502, body, afterWork: true });
+    await services.fail(quote, { path: '/buys', status: 502, body, afterWork: true });
     await page.buyConfirm();
     expect(told).toEqual([expect.stringContaining('may have placed your purchase')]);
   }
 
   const refusal = { errors: [{ id: 'validation_error', message: 'Too much for today' }] };
-  await services.fail({ path: '/buys', status: 400, body: refusal });
+  await services.fail(quote, { path: '/buys', status: 400, body: refusal });
   await page.buyConfirm();
   expect(told.slice(1)).toEqual(['Too much for today']);
 });
@@ -159,6 +179,59 @@ it('sells nothing twice while the exchange has not seen what was sent', async ()
   expect(told.slice(1)).toEqual(['Already Paid']);
   expect((await status()).balance.totalAmount).toBe(balance.totalAmount);
 });
+
+it('sells from the account that is linked now, whatever became of a sale from another', async () => {
+  const page = await open(SellCoinbasePage);
+  await services.fail({ path: '/transactions', body: { data: [] } });
+  await page.sellConfirm();
+  await services.fail();
+  page.ionViewWillLeave();
+  await ask((cb) => coinbase.logout(cb));
+  await link('bob@example.com');
+  await services.mine('btc');
+  await device.get(WalletProvider).fetchStatus(page.wallet!, { force: true });
+
+  const earlier = page.quote();
+  page.ionViewWillEnter();
+  await vi.waitFor(() => expect(page.quote()).not.toBe(earlier), 10_000);
+  await page.sellConfirm();
+  expect(told.slice(1)).toEqual(['Funds sent to Coinbase Account']);
+  await expectStored({ type: 'send' });
+});
+
+it('keeps no purchase for the next account, nor says that it goes on if it can not be kept', async () => {
+  const page = await open(BuyCoinbasePage);
+  const write = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseTxs');
+  write.mockRejectedValueOnce(new Error('Disk full'));
+  await page.buyConfirm();
+
+  await services.fail({ path: '/buys/', times: 1, delay: 500 });
+  const look = vi.spyOn(coinbase.api, 'getBuyOrder');
+  const purchase = page.buyConfirm();
+  await vi.waitFor(() => expect(look).toHaveBeenCalled(), 10_000);
+  await ask((cb) => coinbase.logout(cb));
+  await link('bob@example.com');
+  await purchase;
+  const stays = expect.stringContaining('will stay in your Coinbase account') as string;
+  expect(told).toEqual([stays, stays]);
+  await expectStored();
+});
+
+it.each([BuyCoinbasePage, SellCoinbasePage])(
+  'asks again if the price has got worse: %o',
+  async (type) => {
+    const page = await open<BuyCoinbasePage | SellCoinbasePage>(type);
+    const { amount, total } = page.quote()!;
+    const cheaper = (money: Money) => ({ ...money, amount: String(Number(money.amount) * 0.9) });
+    page.quote.update((quote) => ({ ...quote!, amount: cheaper(amount), total: cheaper(total) }));
+    await page.confirm();
+    expect(told.splice(0)).toEqual([expect.stringContaining('The price has changed')]);
+    expect(page.quote()).toMatchObject({ amount, total });
+    await page.confirm();
+    expect(told).toHaveLength(1);
+    expect(told[0]).toMatch(/^(Bought|Funds sent)/);
+  },
+);
 
 it('goes on with the activity once the user comes back from another tab', async () => {
   const page = await open(SellCoinbasePage);

@@ -68,6 +68,9 @@ interface Texts {
   confirm: string;
 }
 
+/** How many times what is shown a trade may cost: prices move while people think. */
+const TOLERANCE = 1.01;
+
 /** The last look at a buy or a sale, whose amount was typed in dollars. */
 @Directive()
 export abstract class TradePage {
@@ -173,6 +176,8 @@ export abstract class TradePage {
   protected abstract feeRow(type: string, fee: Money): { label: string; amount: string };
   /** What the exchange is asked for. */
   protected abstract order(): Pick<TradeRequest, 'amount' | 'currency'>;
+  /** What the user gives. */
+  protected abstract costOf(quote: Trade): Money;
   protected abstract loadPrice(accessToken: string): void;
   /** Fails for one that nobody should accept. */
   protected checkQuote?(quote: Trade, link: CoinbaseLink): Promise<void>;
@@ -228,6 +233,16 @@ export abstract class TradePage {
     if (id !== this.selectedPaymentMethodId()) return;
     this.quote.set(data);
     this.quotedMethodId.set(id);
+  }
+
+  /** Fails if the trade has become dearer since the user saw it, and shows what it costs now. */
+  protected async requirePrice(link: CoinbaseLink): Promise<void> {
+    const shown = Number(this.costOf(this.quote()!).amount);
+    const { data } = await this.trade(link, { quote: true });
+    if (Number(this.costOf(data).amount) <= shown * TOLERANCE) return;
+    await this.checkQuote?.(data, link);
+    this.quote.set(data);
+    throw new Error('The price has changed. Please check it and try again.');
   }
 
   private async explainPaymentMethods(): Promise<void> {

@@ -19,6 +19,8 @@ const MOST_TRIES = 30;
 /** How many of these requests may fail. */
 const MOST_FAILURES = 5;
 
+const STAYS = 'Your purchase was placed. The bitcoin will stay in your Coinbase account.';
+
 /** Buys bitcoin at the exchange, which sends them to a wallet once they are paid for. */
 @Component({
   selector: 'page-buy-coinbase',
@@ -75,6 +77,10 @@ export class BuyCoinbasePage extends TradePage {
     return { amount: this.bitcoin!, currency: 'BTC' };
   }
 
+  protected override costOf({ total }: Trade): Money {
+    return total;
+  }
+
   protected override loadPrice(accessToken: string): void {
     const currency = this.coinbase.getAvailableCurrency();
     this.coinbase.api.buyPrice(accessToken, currency, (error, answer) => {
@@ -93,9 +99,11 @@ export class BuyCoinbasePage extends TradePage {
   buyConfirm(): Promise<void> {
     const question = `Buy bitcoin for ${this.amountUnitStr()}`;
     return this.approve(question, 'buyingBitcoin', async () => {
+      const { logouts } = this.coinbase;
       // Fails for a wallet that must not be used yet, before any money is taken.
       const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
       const link = await this.link();
+      await this.requirePrice(link);
       const { data } = await this.trade(link, { commit: true }).catch((error: unknown) => {
         // Only what the exchange itself refuses is certainly not bought.
         if (this.coinbase.api.isRefusal(error)) throw error;
@@ -103,47 +111,55 @@ export class BuyCoinbasePage extends TradePage {
           'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
         );
       });
-      await this.processBuyTx(await this._processBuyOrder(data, link), toAddr);
+      const requireAccount = () => {
+        if (logouts !== this.coinbase.logouts) throw new Error(STAYS);
+      };
+      requireAccount();
+      await this.keepOrder(data, toAddr);
+      await this._processBuyOrder(data, link);
+      // Another account may be linked by now, which has no such purchase.
+      requireAccount();
+      await this.finish(
+        'Bought',
+        'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
+      );
     });
   }
 
-  /** The exchange makes the transaction of a buy a little later. By now, a failure undoes nothing. */
-  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<CoinbaseTx> {
+  /** From here on the purchase goes on by itself, even if the app ends. */
+  private async keepOrder({ id }: Trade, toAddr: string): Promise<void> {
+    this.logger.debug('Saving transaction to process later...');
+    const order: CoinbaseTx = {
+      id: id!,
+      type: 'buy',
+      status: 'pending',
+      amount: { amount: this.bitcoin!, currency: 'BTC' },
+      created_at: new Date().toISOString(),
+      isOrder: true,
+      toAddr,
+    };
+    await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb)).catch((cause) => {
+      throw new Error(STAYS, { cause });
+    });
+  }
+
+  /** Ends once the exchange has made the transaction of a buy, which it does a little later. */
+  private async _processBuyOrder(placed: Trade, link: CoinbaseLink): Promise<void> {
     const { accessToken, accountId } = link;
-    let buy = placed;
     for (let tries = 0, failures = 0; tries < MOST_TRIES && failures < MOST_FAILURES; tries++) {
       await wait(PAUSE);
       try {
-        if (!buy.transaction?.id) {
-          const answer = await ask<Answer<Trade>>((cb) =>
-            this.coinbase.api.getBuyOrder(accessToken, accountId, placed.id!, cb),
-          );
-          buy = answer.data;
-        }
-        const id = buy.transaction?.id;
-        if (!id) continue;
-        const { data } = await ask<Answer<CoinbaseTx>>((cb) =>
-          this.coinbase.api.getTransaction(accessToken, accountId, id, cb),
+        const { data } = await ask<Answer<Trade>>((cb) =>
+          this.coinbase.api.getBuyOrder(accessToken, accountId, placed.id!, cb),
         );
-        return data;
+        if (data.transaction?.id) return;
       } catch (error) {
         this.logger.warn('No answer:', this.coinbase.api.getErrorsAsString(error));
         failures++;
       }
     }
     throw new Error(
-      'Coinbase is still working on your purchase. The bitcoin will stay in your Coinbase account.',
-    );
-  }
-
-  /** From here on the purchase goes on by itself. */
-  private async processBuyTx(data: CoinbaseTx, toAddr: string): Promise<void> {
-    this.logger.debug('Saving transaction to process later...');
-    const tx = { ...data, toAddr, status: 'pending' };
-    await ask((cb) => this.coinbase.savePendingTransaction(tx, {}, cb));
-    await this.finish(
-      'Bought',
-      'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
+      'Coinbase is still working on your purchase. The bitcoin will go on to your wallet later.',
     );
   }
 }

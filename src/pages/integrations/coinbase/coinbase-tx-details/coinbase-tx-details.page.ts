@@ -17,6 +17,7 @@ import type { OperationHolder } from '../../../../providers/coinbase/pending-ope
 import type { CoinbaseTx } from '../../../../providers/coinbase/records';
 import { Overlay } from '../../../../providers/overlay/overlay';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { SaveFailureProvider } from '../../../../providers/save-failure/save-failure.provider';
 import { isPurchase, isSale, signedAmount } from '../operation-texts';
 
 /** A stored buy or sale at the exchange. One that failed can be removed. */
@@ -47,6 +48,7 @@ export class CoinbaseTxDetailsPage {
   private readonly coinbase = inject(CoinbaseProvider);
   private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
 
   protected readonly signedAmount = signedAmount;
   protected readonly operation = computed(() => {
@@ -82,7 +84,11 @@ export class CoinbaseTxDetailsPage {
     this.updateRequired = false;
     const question = 'Are you sure you want to remove this transaction?';
     if (!(await this.popup.showConfirm(null, question, null, null, this.page))) return;
-    this.coinbase.savePendingTransaction(this.tx(), { remove: true }, () => {
+    this.coinbase.savePendingTransaction(this.tx(), { remove: true }, (error) => {
+      if (error) {
+        this.saveFailure.tell(error);
+        return;
+      }
       this.updateRequired = true;
       this.close();
     });

@@ -30,9 +30,6 @@ const MOST_FAILURES = 10;
 /** Seconds by which the clocks of the exchange and the wallet service may differ. */
 const CLOCK_DIFFERENCE = 60;
 
-/** One sale at a time: nobody means to sell twice by trying again. */
-const PURPOSE = 'sale at the exchange';
-
 const SOLD = {
   finishText: 'Funds sent to Coinbase Account',
   finishComment:
@@ -72,8 +69,8 @@ export class SellCoinbasePage extends TradePage {
    * they were sent at an earlier try.
    */
   private earlier?: readonly string[];
-  /** Where the exchange takes the coins. */
-  private depositAddress?: string;
+  /** Where the exchange takes the coins, and for whom. */
+  private deposit?: { address: string; accountId: string };
   /** The payment that is shown. */
   private toSend?: Txp;
 
@@ -113,6 +110,10 @@ export class SellCoinbasePage extends TradePage {
     return { value: this.amount(), currency: this.currency() };
   }
 
+  protected override costOf({ amount }: Trade): Money {
+    return amount;
+  }
+
   protected override loadPrice(accessToken: string): void {
     const currency = this.coinbase.getAvailableCurrency();
     this.coinbase.api.sellPrice(accessToken, currency, (error, answer) => {
@@ -143,22 +144,28 @@ export class SellCoinbasePage extends TradePage {
       if (!(await this.checkTransaction(payment.end === 'made' ? payment.txp : undefined))) {
         throw payment.end === 'made' ? new Error(NOT_SEEN) : payment.reason;
       }
-      await this.payments.noteTold(PURPOSE);
+      await this.payments.noteTold(this.purpose());
       const { finishText, finishComment } =
         payment.end === 'made' && payment.isEarlier ? this.paymentFinish.textsOfEarlier() : SOLD;
       await this.finish(finishText, finishComment);
     });
   }
 
+  /** One sale of an account at a time: nobody means to sell twice by trying again. */
+  private purpose(): string {
+    return `sale at the exchange ${this.deposit!.accountId}`;
+  }
+
   private pay(wallet: Wallet, shown: Txp): Promise<PaymentEnd> {
     return this.payments.make({
       wallet,
-      purpose: PURPOSE,
+      purpose: this.purpose(),
       price: this.typed(),
       isPart: true,
       needsKey: true,
       create: async () => {
         const link = await this.link();
+        await this.requirePrice(link);
         this.earlier = (await this.fetchTransactions(link)).map(({ id }) => id);
         const txp = await this.createTx(wallet, shown.amount, false);
         this.logger.debug('Transaction created.');
@@ -177,7 +184,11 @@ export class SellCoinbasePage extends TradePage {
     if (this.worth.isFar(wallet.coin, units, this.typed())) {
       throw new Error('Coinbase asks for far more bitcoin than this sale is worth.');
     }
-    this.depositAddress ??= await this.createAddress(link);
+    const { accountId } = link;
+    // The page outlives a change of the account.
+    if (this.deposit?.accountId !== accountId) {
+      this.deposit = { address: await this.createAddress(link), accountId };
+    }
     this.show(await this.createTx(wallet, units, true));
   }
 
@@ -200,7 +211,7 @@ export class SellCoinbasePage extends TradePage {
   }
 
   private createTx(wallet: Wallet, amount: number, dryRun: boolean): Promise<Txp> {
-    const toAddress = this.depositAddress!;
+    const toAddress = this.deposit!.address;
     const message = memoFor(wallet, 'Sell bitcoin (Coinbase)');
     const { spendUnconfirmed, settings } = this.config.get().wallet;
     return this.walletProvider.createTx(wallet, {

@@ -198,7 +198,10 @@ it('buys no second card after the wallet was deleted that has paid', async () =>
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
-it('delivers the card of another page, if that one was paid', async () => {
+it.each([
+  ['', false],
+  [', though it has come meanwhile', true],
+])('delivers the card of another page, if that one was paid%s', async (_name, hasCome) => {
   const wallet = await fund('btc', 9_000_000);
   const first = await open(wallet);
   await services.fund('btc', await device.get(WalletProvider).getAddress(wallet), 9_000_000);
@@ -207,6 +210,9 @@ it('delivers the card of another page, if that one was paid', async () => {
   await services.fail(...SILENCE);
   await first.buyConfirm();
   await services.fail();
+  const giftCards = device.get(GiftCardProvider);
+  const cards = await giftCards.getActiveCards();
+  if (hasCome) await firstValueFrom(giftCards.updatePendingGiftCards(cards));
   told = [];
   await second.buyConfirm();
   expect(told).toEqual(DELIVERED);
@@ -227,10 +233,26 @@ it('tells of a card that was paid before the app was ended, and buys no second o
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
-it('keeps a card that was paid, whatever becomes of its invoice', async () => {
-  const page = await open(await fund('btc', 9_000_000));
+it.each([1, 2])('keeps a card that %i have paid, whatever becomes of its invoice', async (n) => {
+  const wallets = device.get(WalletProvider);
+  const wallet = await device.createWallet({ coin: 'btc', name: 'Ours', myName: 'Ann', m: n, n });
+  const other = await TestDevice.start();
+  const others = other.get(WalletProvider);
+  const { secret } = (await wallets.fetchStatus(wallet, { force: true })).wallet;
+  const joined = { secret: secret!, myName: 'Bob' };
+  const shared = n > 1 && (await other.get(ProfileProvider).joinWallet(false, joined));
+  await wallets.fetchStatus(wallet, { force: true });
+  await services.fund('btc', await wallets.getAddress(wallet), 9_000_000);
+  await services.mine('btc');
+  await wallets.fetchStatus(wallet, { force: true });
+  const page = await open(wallet);
   await services.fail({ path: '/gift-cards/redeem', status: 500 });
   await page.buyConfirm();
+  if (shared) {
+    const { pendingTxps } = await others.fetchStatus(shared, { force: true });
+    await others.publishAndSign(shared, pendingTxps[0]);
+  }
+  other.stop();
   // As for a payment that the network has not confirmed in time.
   await services.fail(
     { path: '/gift-cards/redeem', status: 500 },

@@ -228,14 +228,18 @@ export class ConfirmCardPurchasePage implements OnInit {
     return !!card;
   }
 
-  /** The card that an earlier try has paid for, if the user has yet to hear of it. */
-  private async findBought(): Promise<GiftCard | undefined> {
+  /**
+   * The card that an earlier try has paid for, if the user has yet to hear of it.
+   * @param evenDelivered for who has just approved a payment, and learns that it was made before.
+   */
+  private async findBought(evenDelivered = false): Promise<GiftCard | undefined> {
     const purpose = purposeOf(this.cardName());
     const paid = await this.payments.settle(purpose);
     if (!paid) return undefined;
     const cards = await this.giftCards.getPurchasedCards(this.cardName());
     const card = cards.find(({ invoiceId }) => invoiceId === paid.invoiceId);
-    if (card && card.status !== 'SUCCESS') return { ...card, isPaid: paid.isSent };
+    if (card && (evenDelivered || card.status !== 'SUCCESS'))
+      return { ...card, isPaid: paid.isSent };
     // It was delivered since, and this is to be another one.
     await this.payments.noteTold(purpose);
     return undefined;
@@ -316,7 +320,7 @@ export class ConfirmCardPurchasePage implements OnInit {
       if (payment.end === 'made') {
         const isPaid = payment.txp?.status !== 'pending';
         // Another page may have paid for a card of its own.
-        const earlier = payment.isEarlier && (await this.findBought().catch(() => undefined));
+        const earlier = payment.isEarlier && (await this.findBought(true).catch(() => undefined));
         return this.redeemGiftCard(earlier || { ...purchase.giftData, isPaid });
       }
       await this.tellFailure(purchase, payment);

@@ -5,8 +5,10 @@ import { PageStack } from '../../../../components/page-stack/page-stack.directiv
 import { env } from '../../../../environments/environment';
 import type { Wallet } from '../../../../models/wallet';
 import { AppProvider, type ServicesInfo } from '../../../../providers/app/app.provider';
+import { KeyProvider } from '../../../../providers/key/key.provider';
 import type { OpenOverlay } from '../../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
 import {
@@ -105,6 +107,34 @@ it.each([
   await page.confirmTx();
   expect(tell.mock.calls).toEqual([['Error', expect.stringContaining(text)]]);
   expect(await readShifts()).toHaveLength(kept);
+});
+
+it('pays no offer that expires while the password is asked for', async () => {
+  const page = await openPage();
+  const wallet = page.fromWallet()!;
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(wallet.keyId);
+  const inAnHour = wallet.serviceTime() + 3_600_000;
+  vi.spyOn(device.user, 'showPrompt').mockImplementation(() => {
+    vi.spyOn(wallet, 'serviceTime').mockReturnValue(inAnHour);
+    return Promise.resolve('secret');
+  });
+  await page.confirmTx();
+  expect(tell.mock.calls).toEqual([['Error', 'This offer has expired. Please try again.']]);
+  expect(await readShifts()).toEqual([]);
+  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  expect(balance).toMatchObject({ totalAmount: 25_000_000, lockedAmount: 0 });
+});
+
+it('pays nothing if the swap can not be stored', async () => {
+  const page = await openPage();
+  const write = vi.spyOn(device.get(PersistenceProvider), 'setShapeshift');
+  write.mockRejectedValue(new Error('Disk full'));
+  await page.confirmTx();
+  expect(tell.mock.calls).toEqual([['Error', 'Could not send transaction']]);
+  const wallet = page.fromWallet()!;
+  const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  expect(balance).toMatchObject({ totalAmount: 25_000_000, lockedAmount: 0 });
 });
 
 it('keeps a swap from before its payment on, also from a wallet that was not updated yet', async () => {

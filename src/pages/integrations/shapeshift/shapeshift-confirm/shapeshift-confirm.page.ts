@@ -376,13 +376,6 @@ export class ShapeshiftConfirmPage {
       this.isAtWork = false;
       return;
     }
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    if (this.paymentExpired()) {
-      const text = this.translate.instant('This offer has expired. Please try again.');
-      await this.showErrorAndBack(text);
-      return;
-    }
     const shift = this.toShift(prepared.shapeInfo);
     const payment = await this.payments.make({
       wallet: this.fromWallet()!,
@@ -393,6 +386,7 @@ export class ShapeshiftConfirmPage {
         await this.save(shift);
         return prepared.createdTx;
       },
+      requireOpen: () => this.requireOffer(),
       // An earlier offer has another address, which may be closed by now.
       fits: ({ id }) => id === prepared.createdTx.id,
     });
@@ -403,13 +397,21 @@ export class ShapeshiftConfirmPage {
       await this.openFinishModal(payment);
       return;
     }
-    this.logger.error(this.twcError.msg(payment.reason));
-    if (payment.end === 'not made') await this.save(shift, { remove: true });
-    await this.showErrorAndBack(
-      payment.end === 'not made'
-        ? this.translate.instant('Could not send transaction')
-        : this.twcError.msg(payment.reason),
-    );
+    const reason = this.twcError.msg(payment.reason);
+    if (payment.end === 'not made') await this.update(shift, { remove: true });
+    if (payment.end === 'unknown' || this.paymentExpired()) {
+      await this.showErrorAndBack(reason);
+      return;
+    }
+    this.logger.error(reason);
+    await this.showErrorAndBack(this.translate.instant('Could not send transaction'));
+  }
+
+  private requireOffer(): void {
+    // Its timer may have stood still while the phone slept.
+    this.countDown.setExpirationTime();
+    if (!this.paymentExpired()) return;
+    throw new Error(this.translate.instant('This offer has expired. Please try again.'));
   }
 
   /** One swap between two wallets at a time: nobody means to pay twice by trying again. */
@@ -455,7 +457,7 @@ export class ShapeshiftConfirmPage {
       ).catch(() => undefined),
       new Promise<undefined>((resolve) => setTimeout(resolve, STATUS_TIMEOUT)),
     ]);
-    if (status) await this.save({ ...shift, ...toStatus(status) });
+    if (status) await this.update({ ...shift, ...toStatus(status) });
   }
 
   private toShift({ deposit, withdrawal }: ShiftOffer): ShiftRecord {
@@ -476,13 +478,18 @@ export class ShapeshiftConfirmPage {
   }
 
   private save(shift: ShiftRecord, opts?: { remove: boolean }): Promise<void> {
-    return new Promise((resolve) =>
+    return new Promise((resolve, reject) =>
       this.shapeshift.saveShapeshift(shift, opts, (error) => {
-        if (error) this.logger.error('Could not save the shift:', error);
-        else if (!opts) this.logger.debug(`Saved shift with status: ${shift.status}`);
+        if (error) return reject(new Error('Could not save the shift', { cause: error }));
+        if (!opts) this.logger.debug(`Saved shift with status: ${shift.status}`);
         resolve();
       }),
     );
+  }
+
+  /** The list of swaps comes by any news that is lost here. */
+  private async update(...news: Parameters<typeof this.save>): Promise<void> {
+    await this.save(...news).catch((error) => this.logger.error(error));
   }
 
   private async openFinishModal({ isEarlier }: Pick<MadePayment, 'isEarlier'>): Promise<void> {
