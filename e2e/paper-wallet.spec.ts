@@ -1,7 +1,9 @@
 import { type Page, expect } from '@playwright/test';
 import { hash160 } from '@scure/btc-signer/utils.js';
+import { Client } from 'wallet-client';
 import { encodeAddress } from 'wallet-client/addresses/codec';
 import { type PaperKey, paperKeyText, paperPublicKey } from 'wallet-client/private-keys';
+import { ask } from '../services/testing';
 import { playDevice } from './app';
 import { picture } from './picture';
 import { control, test } from './test';
@@ -86,6 +88,28 @@ test('a paper wallet that was emptied after a failure was told counts as swept',
   errors.length = 0; // The browser reports the answers that failed.
 });
 
+test('a paper wallet that someone else has emptied does not count as swept', async ({
+  errors,
+  page,
+  services,
+}) => {
+  await makeWallet(page, 'Daily');
+  const key = newPaperKey();
+  await fundPaper(services, key, '5000000');
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  const sweep = page.getByRole('button', { name: 'Sweep' });
+  const failure = page.getByRole('alertdialog', { name: 'Error sweeping wallet:' });
+  await control(services, '/faults', [{ path: '/broadcastRawTx', status: 500 }]);
+  for (const isEmptied of [false, true]) {
+    if (isEmptied) await emptyPaper(services, key);
+    await sweep.click();
+    await expect(failure).toBeVisible();
+    await page.getByRole('button', { name: 'Ok', exact: true }).click();
+    await control(services, '/faults', []);
+  }
+  errors.length = 0; // The browser reports the answers that failed.
+});
+
 test('on a phone, an encrypted paper wallet opens by its passphrase only', async ({
   errors,
   page,
@@ -146,6 +170,18 @@ async function coinsOn(services: Record<string, string>, key: PaperKey): Promise
     body: JSON.stringify({ coin: 'btc', network: 'livenet', address: addressOf(key) }),
   });
   return ((await response.json()) as { utxos: unknown[] }).utxos;
+}
+
+/** As the one who has printed the key can do. */
+async function emptyPaper(services: Record<string, string>, key: PaperKey): Promise<void> {
+  const client = new Client({ baseUrl: `${services['wallet']}/tws/api` });
+  const text = paperKeyText(key, 'livenet');
+  const toAddress = addressOf(newPaperKey());
+  const tx = await ask<{ serialize(): string }>((done) =>
+    client.buildTxFromPrivateKey(text, toAddress, { coin: 'btc', fee: 1000 }, done),
+  );
+  const request = { rawTx: tx.serialize(), network: 'livenet', coin: 'btc' } as const;
+  await ask<string>((done) => client.broadcastRawTx(request, done));
 }
 
 function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {

@@ -688,12 +688,12 @@ export class Client extends Emitter<ClientEvents> {
     key: string,
     address: string,
     { coin, fee = 0 }: { coin: CoinCode; fee?: Amount },
-    callback: Callback<{ serialize(): string }>,
+    callback: Callback<{ id: string; serialize(): string }>,
   ): void {
     answer(callback, async () => {
       const charged = BigInt(toAmountText(fee));
-      const { raw } = await sweepPaperWallet(this.connection, key, coin, address, charged);
-      return { serialize: () => raw };
+      const { raw, txid } = await sweepPaperWallet(this.connection, key, coin, address, charged);
+      return { id: txid, serialize: () => raw };
     });
   }
 

@@ -1,7 +1,7 @@
 import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonIcon, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
-import type { CoinCode } from 'wallet-client';
+import type { CoinCode, Utxo } from 'wallet-client';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
 import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
@@ -31,6 +31,9 @@ interface Funds {
   coin: CoinCode;
   balance: number;
 }
+
+/** A signed transaction. */
+type PaperTx = Parameters<Parameters<Wallet['buildTxFromPrivateKey']>[3]>[1];
 
 /** Moves all that a printed private key holds of one coin into a wallet. */
 @Component({
@@ -82,8 +85,8 @@ export class PaperWalletPage {
   /** The scanned key, decrypted. */
   private plainKey?: string;
   private hasScanned = false;
-  /** The funds that were to be moved by now. They may have left after a failure was told. */
-  private readonly tried = new Set<CoinCode>();
+  /** The transactions that were to be sent by now. One may get through after a failure was told. */
+  private readonly tried: { wallet: Wallet; txid: string }[] = [];
   private isShown = false;
 
   constructor() {
@@ -183,8 +186,8 @@ export class PaperWalletPage {
   /** It goes by the size, which only the signed transaction tells. */
   private async findFee(wallet: Wallet): Promise<number> {
     const { coin } = wallet;
-    const size =
-      (await this.build(wallet, await this.walletProvider.getAddress(wallet))).length / 2;
+    const tx = await this.build(wallet, await this.walletProvider.getAddress(wallet));
+    const size = tx.serialize().length / 2;
     const level = this.fees.getCurrentFeeLevel();
     const feePerKb = (await this.fees.getFeeRate(coin, 'livenet', level))!;
     return Math.round((feePerKb * size) / 1000);
@@ -195,7 +198,7 @@ export class PaperWalletPage {
     const wallet = this.selectedWallet()!;
     const { coin } = wallet;
     try {
-      if (!this.tried.has(coin) || (await this._scanFunds(coin)).balance > 0) {
+      if (!(await this.findSweep(coin))) {
         const fee = this.fee() ?? (await this.findFee(wallet));
         this.fee.set(fee);
         if (!(await this.confirmFee(wallet, fee))) {
@@ -242,21 +245,31 @@ export class PaperWalletPage {
     fee: number,
   ): Promise<{ destinationAddress: string; txid: string }> {
     const destinationAddress = await this.walletProvider.getAddress(wallet, true);
-    const rawTx = await this.build(wallet, destinationAddress, fee);
-    this.tried.add(wallet.coin);
-    const txid = await this.payments.sweep(
-      wallet,
-      rawTx,
-      async () => (await this._scanFunds(wallet.coin)).balance,
+    const tx = await this.build(wallet, destinationAddress, fee);
+    this.tried.push({ wallet, txid: tx.id });
+    const txid = await this.payments.sweep(wallet, tx.serialize(), () =>
+      this.findSweep(wallet.coin),
     );
     return { destinationAddress, txid };
   }
 
-  private async build(wallet: Wallet, toAddress: string, fee?: number): Promise<string> {
-    const tx = await answerOf<{ serialize(): string }>((done) =>
+  /**
+   * The one that has arrived. An empty key proves nothing: whoever has made it, or has seen it, can
+   * empty it too.
+   */
+  private async findSweep(coin: CoinCode): Promise<string | undefined> {
+    for (const { wallet, txid } of this.tried) {
+      if (wallet.coin !== coin) continue;
+      const utxos = await answerOf<Utxo[]>((done) => wallet.getUtxos({ coin }, done));
+      if (utxos.some((utxo) => utxo.txid === txid)) return txid;
+    }
+    return undefined;
+  }
+
+  private build(wallet: Wallet, toAddress: string, fee?: number): Promise<PaperTx> {
+    return answerOf((done) =>
       wallet.buildTxFromPrivateKey(this.plainKey!, toAddress, { coin: wallet.coin, fee }, done),
     );
-    return tx.serialize();
   }
 
   private async openFinishModal(): Promise<void> {

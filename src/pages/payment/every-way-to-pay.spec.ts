@@ -2,6 +2,7 @@ import type { Status } from 'wallet-client';
 import type { Fault } from '../../../services/fault';
 import { wait } from '../../models/wait';
 import { answerOf } from '../../providers/twc/answer-of';
+import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { WAYS, payer, prepareDevice, setStage, stage } from '../../testing/ways-to-pay';
 
@@ -65,4 +66,24 @@ it.each(Object.keys(WAYS))('pays once, whatever happens: %s', { timeout: 120_000
     expect(await readWallet(), trouble).toEqual(expected);
     await stage.device.get(WalletProvider).fetchStatus(payer(), { force: true });
   }
+});
+
+// A gift card that was delivered stands among the user's cards, and the next one is another.
+const UNSEEN = Object.keys(WAYS).filter((way) => way !== 'gift card');
+
+it.each(UNSEEN)('pays once, though the app ends before it tells so: %s', async (way) => {
+  const open = await (await WAYS[way]())();
+  const approve = await open();
+  const never = new Promise<never>(() => undefined);
+  const tell = vi.spyOn(stage.device.get(OverlayProvider), 'openModal');
+  tell.mockReturnValue({ opened: never, closed: never } as never);
+  void approve();
+  await vi.waitFor(() => expect(tell).toHaveBeenCalled(), 20_000);
+  await stage.device.restart();
+  await prepareDevice();
+  const approveAgain = await open();
+  if (!stage.isToldOf) await approveAgain();
+  expect(stage.isToldOf).toBe(true);
+  await stage.services.mine('btc');
+  expect(await readWallet()).toMatchObject({ payments: 1 });
 });

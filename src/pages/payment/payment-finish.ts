@@ -6,12 +6,14 @@ import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { NavigationProvider } from '../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import type { OpenOverlay } from '../../providers/overlay/overlay';
 import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { type PaymentEnd, Payments } from '../../providers/payments/payments.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notification/tx-confirm-notification.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
+import type { PageParams } from '../registry';
 import type { WalletTabsChild } from '../wallet-tabs/wallet-tabs-child';
 
 export type MadePayment = Extract<PaymentEnd, { end: 'made' }>;
@@ -40,8 +42,7 @@ export class PaymentFinish {
     this.awaitConfirmation(wallet, payment);
     this.onGoingProcess.clear();
     const params = this.textsOf(wallet, payment);
-    await this.payments.noteTold(payment.purpose);
-    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
+    await this.tell(payment.purpose, params);
     this.clipboard.clearClipboardIfValidData([
       'PayPro',
       'BitcoinUri',
@@ -55,6 +56,17 @@ export class PaymentFinish {
       await wait(1000);
     }
     this.events.publish('OpenWallet', wallet);
+  }
+
+  /** Until people can read that it was made, the next try has to find it: the app may end before. */
+  async tell(
+    purpose: string,
+    params: PageParams<'FinishModalPage'>,
+  ): Promise<Pick<OpenOverlay, 'closed'>> {
+    const modal = this.overlays.openModal('FinishModalPage', params, FINISH_MODAL);
+    await modal.opened;
+    await this.payments.noteTold(purpose);
+    return modal;
   }
 
   /** Has the wallet service tell when the network has confirmed the payment. */

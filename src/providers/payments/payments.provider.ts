@@ -427,14 +427,14 @@ export class Payments {
   }
 
   /**
-   * Sends the transaction that empties a printed key. Gives its id, unless that got lost: then what the
-   * key still holds tells whether it was taken.
+   * Sends the transaction that empties a printed key, and gives its id.
+   * @param find asks for one that has got through, if this fails.
    */
-  sweep(wallet: Wallet, rawTx: string, fetchBalance: () => Promise<number>): Promise<string> {
+  sweep(wallet: Wallet, rawTx: string, find: () => Promise<string | undefined>): Promise<string> {
     const request = { rawTx, network: 'livenet', coin: wallet.coin } as const;
     return doOrFind(
       () => answerOf<string>((done) => wallet.broadcastRawTx(request, done)),
-      async () => ((await fetchBalance()) > 0 ? undefined : ''),
+      find,
       this.translate.instant(DOUBTS.sent),
     );
   }

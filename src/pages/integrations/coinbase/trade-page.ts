@@ -41,6 +41,7 @@ import { FINISH_MODAL } from '../../finish/finish-modal';
 import { PAGE_FRAME } from '../../page-frame';
 import { PayerChoice } from '../../payment/payer-choice';
 import { PayerLine } from '../../payment/payer-line.component';
+import { PaymentFinish } from '../../payment/payment-finish';
 import { PaymentScreen } from '../../payment/payment-screen';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
 import { exchangeErrorText } from './exchange-errors';
@@ -89,6 +90,7 @@ export abstract class TradePage {
   protected readonly logger = inject(Logger);
   protected readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlays = inject(OverlayProvider);
+  protected readonly paymentFinish = inject(PaymentFinish);
   private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
   protected readonly profile = inject(ProfileProvider);
@@ -297,11 +299,21 @@ export abstract class TradePage {
     this.isTrading = this.isDone;
   }
 
-  /** Goes on with the activity of the account, once the user looks at the page. */
-  protected async finish(finishText: string, finishComment: string): Promise<void> {
+  /**
+   * Goes on with the activity of the account, once the user looks at the page.
+   * @param purpose of a payment that was made.
+   */
+  protected async finish(
+    finishText: string,
+    finishComment: string,
+    purpose?: string,
+  ): Promise<void> {
     this.onGoingProcess.clear();
     const params = { finishText, finishComment };
-    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    const modal = purpose
+      ? await this.paymentFinish.tell(purpose, params)
+      : this.overlays.openModal('FinishModalPage', params, FINISH_MODAL);
+    await modal.closed;
     this.isDone = true;
     if (this.isShown) await this.showActivity();
   }

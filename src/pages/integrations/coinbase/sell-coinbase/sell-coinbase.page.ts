@@ -18,7 +18,6 @@ import { type PaymentEnd, Payments } from '../../../../providers/payments/paymen
 import { type Price, Worth } from '../../../../providers/payments/worth';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { isHighFee } from '../../../payment/miner-fee';
-import { PaymentFinish } from '../../../payment/payment-finish';
 import { memoFor } from '../../invoice/invoice-payment';
 import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
@@ -58,7 +57,6 @@ export class SellCoinbasePage extends TradePage {
 
   private readonly app = inject(AppProvider);
   private readonly config = inject(ConfigProvider);
-  private readonly paymentFinish = inject(PaymentFinish);
   private readonly payments = inject(Payments);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly walletProvider = inject(WalletProvider);
@@ -144,10 +142,9 @@ export class SellCoinbasePage extends TradePage {
       if (!(await this.checkTransaction(payment.end === 'made' ? payment.txp : undefined))) {
         throw payment.end === 'made' ? new Error(NOT_SEEN) : payment.reason;
       }
-      await this.payments.noteTold(this.purpose());
       const { finishText, finishComment } =
         payment.end === 'made' && payment.isEarlier ? this.paymentFinish.textsOfEarlier() : SOLD;
-      await this.finish(finishText, finishComment);
+      await this.finish(finishText, finishComment, this.purpose());
     });
   }
 

@@ -23,7 +23,6 @@ import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.prov
 import type { Invoice } from '../../../../providers/invoice/invoice';
 import { Logger } from '../../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
-import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
@@ -31,11 +30,11 @@ import { ProfileProvider } from '../../../../providers/profile/profile.provider'
 import { ReplaceParametersProvider } from '../../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
-import { FINISH_MODAL } from '../../../finish/finish-modal';
 import { PAGE_FRAME } from '../../../page-frame';
 import { isHighFee } from '../../../payment/miner-fee';
 import { PayerChoice } from '../../../payment/payer-choice';
 import { PayerLine } from '../../../payment/payer-line.component';
+import { PaymentFinish } from '../../../payment/payment-finish';
 import { PaymentScreen } from '../../../payment/payment-screen';
 import { Preparation } from '../../../payment/preparation';
 import { WorthNotice } from '../../../payment/worth-notice.component';
@@ -113,8 +112,8 @@ export class ConfirmCardPurchasePage implements OnInit {
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
-  private readonly overlays = inject(OverlayProvider);
   private readonly payment = inject(InvoicePayment);
+  private readonly paymentFinish = inject(PaymentFinish);
   private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
@@ -401,8 +400,7 @@ export class ConfirmCardPurchasePage implements OnInit {
   /** Tells what has become of the purchase, and opens the page of the card. */
   private async finish(card: GiftCard): Promise<void> {
     const params = { finishText: '', ...this.resultOf(card.status) };
-    await this.payments.noteTold(purposeOf(this.cardName()));
-    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).opened;
+    await this.paymentFinish.tell(purposeOf(this.cardName()), params);
     await this.stack.popToRoot({ animated: false });
     const { name: cardName } = card;
     const cards = await this.giftCards.getPurchasedCards(cardName).catch(() => []);

@@ -26,7 +26,6 @@ import { FeeProvider } from '../../../../providers/fee/fee.provider';
 import type { Invoice } from '../../../../providers/invoice/invoice';
 import { Logger } from '../../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
-import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
@@ -41,7 +40,6 @@ import { TranslateProvider } from '../../../../providers/translate/translate.pro
 import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
-import { FINISH_MODAL } from '../../../finish/finish-modal';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
 import { isHighFee } from '../../../payment/miner-fee';
@@ -128,7 +126,6 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   private readonly invoices = inject(InvoicePayment);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
-  private readonly overlays = inject(OverlayProvider);
   private readonly payments = inject(Payments);
   private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
@@ -382,8 +379,9 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
     const texts = isEarlier ? this.finish.textsOfEarlier() : { finishText: '', finishComment };
-    await this.payments.noteTold(this.purpose());
-    await this.overlays.openModal('FinishModalPage', texts, FINISH_MODAL).closed;
+    await (
+      await this.finish.tell(this.purpose(), texts)
+    ).closed;
     await this.stack.popToRoot({ animated: false });
     void this.statusBar.styleDefault();
     await this.stack.push('QuenroCardPage', { id: this.id() }, { animated: false });

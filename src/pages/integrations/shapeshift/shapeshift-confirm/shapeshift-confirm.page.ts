@@ -12,7 +12,6 @@ import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { FeeProvider } from '../../../../providers/fee/fee.provider';
 import { Logger } from '../../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
-import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { Payments } from '../../../../providers/payments/payments.provider';
 import { Worth } from '../../../../providers/payments/worth';
 import { PlatformProvider } from '../../../../providers/platform/platform.provider';
@@ -30,7 +29,6 @@ import { TranslateProvider } from '../../../../providers/translate/translate.pro
 import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
-import { FINISH_MODAL } from '../../../finish/finish-modal';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
 import { getFeeRate, isHighFee } from '../../../payment/miner-fee';
@@ -130,7 +128,6 @@ export class ShapeshiftConfirmPage {
   private readonly finish = inject(PaymentFinish);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
-  private readonly overlays = inject(OverlayProvider);
   private readonly page = inject(DestroyRef);
   private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
@@ -494,8 +491,9 @@ export class ShapeshiftConfirmPage {
 
   private async openFinishModal({ isEarlier }: Pick<MadePayment, 'isEarlier'>): Promise<void> {
     const params = isEarlier ? this.finish.textsOfEarlier() : { finishText: 'Transaction Sent' };
-    await this.payments.noteTold(this.purpose());
-    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    await (
+      await this.finish.tell(this.purpose(), params)
+    ).closed;
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('ShapeshiftPage', {}, { animated: false });
   }
