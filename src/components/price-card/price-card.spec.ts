@@ -5,6 +5,7 @@ import { PriceCard } from './price-card';
 
 /** "eth EUR" for a price of today, "eth EUR 7d" for those of the week. */
 let asked: string[];
+let isDown = false;
 const settings = { alternativeIsoCode: 'EUR' };
 
 beforeEach(() => {
@@ -17,7 +18,7 @@ beforeEach(() => {
     },
     getHistoricalBitcoinPrice: (isoCode, coin) => {
       asked.push(`${coin} ${isoCode} 7d`);
-      if (coin === 'eth') return Promise.reject(new Error('It has no prices'));
+      if (coin === 'eth' || isDown) return Promise.reject(new Error('It has no prices'));
       return Promise.resolve([250, 220, 200].map((rate) => ({ ts: Date.now(), rate })));
     },
   };
@@ -53,4 +54,23 @@ it('asks for the past week once a day, and after a change of the currency', asyn
   expect(await update(card)).toBe('btc EUR 7d,bch EUR 7d,eth EUR 7d');
   settings.alternativeIsoCode = 'JPY';
   expect(await update(card)).toBe('btc USD 7d,bch USD 7d,eth USD 7d');
+});
+
+it('names the currency of the prices that it shows, also when there are none in the new one', async () => {
+  settings.alternativeIsoCode = 'EUR';
+  const fixture = TestBed.createComponent(PriceCard);
+  const card = fixture.componentInstance;
+  const shown = () => {
+    fixture.detectChanges();
+    return (fixture.nativeElement as HTMLElement).querySelector('.amount')!.textContent.trim();
+  };
+  await update(card);
+  expect(shown()).toBe('300.00 EUR');
+  settings.alternativeIsoCode = 'GBP';
+  isDown = true;
+  await update(card);
+  expect(shown()).toBe('300.00 EUR');
+  isDown = false;
+  await update(card);
+  expect(shown()).toBe('250.00 GBP');
 });

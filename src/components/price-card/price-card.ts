@@ -12,6 +12,8 @@ import { PriceChart } from './price-chart/price-chart';
 class CoinPrices {
   /** Oldest first, one a day. */
   readonly historicalRates = signal<readonly Price[]>([]);
+  /** Their currency. They stay as they are when those in a new one can't be had. */
+  readonly isoCode = signal<string | undefined>(undefined);
   readonly rates = computed(() => this.historicalRates().map(({ rate }) => rate));
   readonly currentPrice = computed(() => this.rates().at(-1) ?? 0);
   /** The change since the oldest price, in percent. */
@@ -57,12 +59,18 @@ export class PriceCard {
 
   getPrices(): void {
     this.setIsoCode();
-    for (const coin of this.coins) {
-      this.prices.getHistoricalBitcoinPrice(this.isoCode(), coin.unitCode).then(
-        (newestFirst) => coin.historicalRates.set(newestFirst.toReversed()),
-        (error) => this.logger.error('Error getting rates:', error),
-      );
-    }
+    for (const coin of this.coins) this.getPricesOf(coin);
+  }
+
+  private getPricesOf(coin: CoinPrices): void {
+    const isoCode = this.isoCode();
+    this.prices.getHistoricalBitcoinPrice(isoCode, coin.unitCode).then(
+      (newestFirst) => {
+        coin.historicalRates.set(newestFirst.toReversed());
+        coin.isoCode.set(isoCode);
+      },
+      (error) => this.logger.error('Error getting rates:', error),
+    );
   }
 
   updateCharts(): void {
@@ -86,10 +94,17 @@ export class PriceCard {
       this.getPrices();
       return;
     }
-    for (const { historicalRates, unitCode } of this.coins) {
-      this.prices.getCurrentBitcoinPrice(this.isoCode(), unitCode).then(
-        (price) =>
-          historicalRates.update((rates) => (rates.length ? [...rates.slice(0, -1), price] : [])),
+    const isoCode = this.isoCode();
+    for (const coin of this.coins) {
+      if (coin.isoCode() && coin.isoCode() !== isoCode) {
+        this.getPricesOf(coin);
+        continue;
+      }
+      this.prices.getCurrentBitcoinPrice(isoCode, coin.unitCode).then(
+        (price) => {
+          if (coin.isoCode() !== isoCode) return;
+          coin.historicalRates.update((rates) => [...rates.slice(0, -1), price]);
+        },
         (error) => this.logger.error('Error getting current rate:', error),
       );
     }

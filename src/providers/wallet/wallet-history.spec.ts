@@ -128,6 +128,15 @@ it('finds one transaction without fetching them all', async () => {
   await expect(wallets.getTx(wallet, 'x')).rejects.toThrow('Could not get transaction');
 });
 
+it('finds a transaction as it is now, not as it was stored', async () => {
+  const newer = Array.from({ length: 6 }, (_, index) => `${index} 0`);
+  await store(entriesOf([...newer, 'a 0', 'old 12']));
+  serve([...newer, 'a 1', 'old 12']);
+  expect(await wallets.getTx(wallet, 'a')).toMatchObject({ confirmations: 1 });
+  serve([...newer, 'old 12']);
+  await expect(wallets.getTx(wallet, 'a')).rejects.toThrow('Could not get transaction');
+});
+
 it('lets all be fetched as soon as one transaction is found', async () => {
   serve(['b 1', 'a 1']);
   const finding = wallets.getTx(wallet, 'a');

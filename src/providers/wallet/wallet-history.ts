@@ -139,9 +139,9 @@ export class WalletHistory {
     }
 
     const known = new Map(saved.map((entry) => [entry.txid, entry]));
-    const news = await this.fetchNewTxs(wallet, saved, kept[0]?.txid, limitTx);
+    const news = await this.fetchNewTxs(wallet, saved, kept, limitTx);
     const fetched = news.map((entry) => withLostProposal(entry, known.get(entry.txid)));
-    const found = limitTx ? findTx([...fetched, ...saved], limitTx) : undefined;
+    const found = limitTx ? findTx([...fetched, ...kept], limitTx) : undefined;
     // Of two entries of one transaction, the newer one holds.
     const merged = uniqueByTxid([...(found ? [found] : fetched), ...kept]);
     const noted = kept.length ? await this.addNotes(wallet, merged, kept[0].time) : merged;
@@ -187,13 +187,14 @@ export class WalletHistory {
     }));
   }
 
-  /** All that the service has before the ending transaction, or before one that is looked for. */
+  /** All that the service has before those that are kept, or before one that is looked for. */
   private async fetchNewTxs(
     wallet: Wallet,
     saved: TxHistoryItem[],
-    endingTxid?: string,
+    kept: TxHistoryItem[],
     limitTx?: string,
   ): Promise<TxHistoryItem[]> {
+    const endingTxid = kept[0]?.txid;
     const fetched: TxHistoryItem[] = [];
     for (let skip = 0, limit = FIRST_LIMIT; ; limit = LIMIT) {
       const page = await this.fetchPage(wallet, skip, limit);
@@ -206,7 +207,8 @@ export class WalletHistory {
       const state = `${fetched.length} ${skip} ${endingTxid} ${shouldContinue}`;
       this.logger.debug('Syncing TXs for:', wallet.id, state);
 
-      if (limitTx && findTx([...fetched, ...saved], limitTx)) {
+      // Others that were saved may have been confirmed or replaced since.
+      if (limitTx && findTx([...fetched, ...kept], limitTx)) {
         this.logger.debug('Found limitTX:', limitTx);
         return fetched;
       }

@@ -81,6 +81,12 @@ it.each<['btc' | 'eth', boolean, object]>([
   expect(await wallets.fetchStatus(wallet)).toMatchObject({ isValid: true, ...amounts });
 });
 
+it('has nothing to spend, not less, once another velker has locked unconfirmed funds', async () => {
+  answerWith({ balance: { ...balance, totalConfirmedAmount: 0 } });
+  const status = await wallets.fetchStatus(wallet);
+  expect(status).toMatchObject({ spendableAmount: 0, spendableBalanceStr: '0.00 BTC' });
+});
+
 it('follows a new currency without asking the service', async () => {
   const getStatus = answerWith({ balance: { ...balance, totalAmount: 1e8 } });
   await wallets.fetchStatus(wallet);

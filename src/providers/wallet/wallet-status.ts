@@ -173,7 +173,9 @@ export class WalletStatus {
     const locked = spendUnconfirmed ? lockedAmount : balance.lockedConfirmedAmount;
     const available = spendUnconfirmed ? balance.availableAmount : balance.availableConfirmedAmount;
     const pending = spendUnconfirmed ? 0 : totalAmount - totalConfirmedAmount;
-    const spendable = (spendUnconfirmed ? totalAmount : totalConfirmedAmount) - lockedAmount;
+    const usable = spendUnconfirmed ? totalAmount : totalConfirmedAmount;
+    // A velker who spends unconfirmed funds may have locked more than is confirmed.
+    const spendable = Math.max(0, usable - lockedAmount);
     const textOf = (amount: number) => this.txFormat.formatAmountStr(coin, amount)!;
     return {
       balanceByAddress: balance.byAddress,
