@@ -64,6 +64,11 @@ it.each([
     { action: 'received', message: 'tea, "green"', note: { body: 'one\ntwo' } },
     [`${DATE},,"tea, ""green""",0.50000000,BTC,id,,,"one\ntwo"`],
   ],
+  [
+    'a formula as a text, lest a spreadsheet runs it',
+    { action: 'received', message: '=HYPERLINK("http://a.b")', note: { body: '-1+1' } },
+    [`${DATE},,"'=HYPERLINK(""http://a.b"")",0.50000000,BTC,id,,,'-1+1`],
+  ],
 ])('writes %s', (_case, entry, rows) => {
   expect(rowsOf({ ...tx, ...entry })).toEqual(rows);
 });

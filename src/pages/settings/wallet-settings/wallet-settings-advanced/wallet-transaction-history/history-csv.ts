@@ -19,7 +19,9 @@ type Row = Partial<Record<(typeof COLUMNS)[number], string>>;
 /** Writes a history for spreadsheets, as RFC 4180 has it. Fees stand in rows of their own. */
 export function toCsv(history: readonly TxHistoryItem[], coin: CoinCode): string {
   const rows = history.flatMap((tx) => toRows(tx, coin));
-  const lines = rows.map((row) => COLUMNS.map((column) => quote(row[column] ?? '')));
+  const lines = rows.map(({ Amount = '', ...texts }) =>
+    COLUMNS.map((column) => quote(column === 'Amount' ? Amount : asText(texts[column] ?? ''))),
+  );
   return [COLUMNS, ...lines].map((line) => `${line.join(',')}\r\n`).join('');
 }
 
@@ -57,6 +59,11 @@ function toRows(tx: TxHistoryItem, coin: CoinCode): Row[] {
 /** Empty for what is no time. */
 function formatDate(milliseconds: number): string {
   return new Date(milliseconds).toJSON() ?? '';
+}
+
+/** Other people may have written it, and a spreadsheet would run what begins like a formula. */
+function asText(field: string): string {
+  return /^[=+\-@\t\r]/.test(field) ? `'${field}` : field;
 }
 
 function quote(field: string): string {
