@@ -66,7 +66,7 @@ export class WalletCreation {
     const keyId = isTyped ? chosenId : await this.keepJoiningKey(walletId, chosenId);
     const joining = { ...opts, ...invited, keyId, password };
     const joined = await this.source.join(joining, this.velkerIds());
-    return this.addNewWallet(joined, addingNewWallet && keyId === opts.keyId, opts);
+    return this.addNewWallet(joined, addingNewWallet, opts);
   }
 
   private velkerIds(): ReadonlySet<string> {
