@@ -106,11 +106,11 @@ test('a wallet that the service does not know is made anew from its phrase, with
   await page.getByLabel('Password').fill('TREZOR');
   await importIt.click();
   await answer(page, FOUND_NOTHING, 'Continue Anyway');
-  await page.getByText('Bitcoin (BTC)').click();
+  await page.getByText('Bitcoin Cash (BCH)').click();
   await goWithoutPassword(page);
   await expect(page.locator('page-import-wallet')).toHaveCount(0);
-  await expect(page.locator('page-home ion-item').filter({ hasText: 'BTC Wallet' })).toContainText(
-    '0.25BTC',
+  await expect(page.locator('page-home ion-item').filter({ hasText: 'BCH Wallet' })).toContainText(
+    '0.25BCH',
     { timeout: 40_000 },
   );
   const kept = await (
@@ -269,7 +269,7 @@ async function payElsewhere(
   mnemonic: string,
   passphrase: string,
 ): Promise<void> {
-  const wallet = { coin: 'btc', network: 'livenet' } as const;
+  const wallet = { coin: 'bch', network: 'livenet' } as const;
   const text = Key.fromMnemonic(mnemonic, { passphrase }).createCredentials(null, wallet);
   const credentials = { ...(JSON.parse(text) as Credentials), m: 1 };
   const { address } = deriveAddress(credentials, 'm/0/5');

@@ -36,6 +36,23 @@ it('brings a velker back to its seat in a shared wallet', async () => {
   expect(bob.get(KeyProvider).get(joined.keyId).mnemonic).toBeTruthy();
 });
 
+it.each(['with', 'without'])(
+  'brings a velker back to its seat also if it first came %s a key',
+  async (first) => {
+    const { keyId } = await bob.createWallet({ coin: 'nvx' });
+    const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+    const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
+    const join = (keyId?: string) =>
+      bob.get(ProfileProvider).joinWallet(!!keyId, { secret: secret!, keyId });
+    await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+    await expect(join(first === 'with' ? keyId : undefined)).rejects.toThrow('Could not join');
+
+    const joined = await join(first === 'with' ? undefined : keyId);
+    expect(joined.isComplete()).toBe(true);
+    expect(bob.get(KeyProvider).getKey(joined.keyId)!.owns(joined.credentials)).toBe(true);
+  },
+);
+
 it('has the key of an import after a restart, though there was no room for it at first', async () => {
   const { keyId } = await ann.createWallet({ coin: 'btc' });
   const { mnemonic } = ann.get(KeyProvider).get(keyId);

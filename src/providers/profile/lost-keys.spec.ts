@@ -126,3 +126,21 @@ it.each(['', 'secret'])(
   },
   120_000,
 );
+
+it.each<[string, 'mnemonic' | 'extendedPrivateKey', keepsPassword: boolean, password?: string]>([
+  ['keeps the password of its key', 'mnemonic', true],
+  // A duplicate has the secrets of a key that is here, and its password: nothing is asked.
+  ['duplicates a wallet', 'extendedPrivateKey', false, 'secret'],
+])('tells that there is no such wallet to who %s', async (_case, type, keepsPassword, password) => {
+  const device = await start({});
+  const { mnemonic, xPrivKey } = made[0].key;
+  const secret = { [type]: type === 'mnemonic' ? mnemonic : xPrivKey };
+  const profiles = device.get(ProfileProvider);
+  owner.password = 'secret';
+  owner.keepsPassword = keepsPassword;
+  await profiles.importWithDerivationPath({ coin: 'btc', ...secret });
+  const [{ id }] = device.get(KeyProvider).keys;
+  await device.get(KeyProvider).encrypt(id);
+  const missing = { coin: 'btc', account: 7, ...secret, password } as const;
+  await expect(profiles.importWithDerivationPath(missing)).rejects.toThrow('WALLET_DOES_NOT_EXIST');
+});

@@ -53,15 +53,17 @@ export class WalletCreation {
     addingNewWallet: boolean,
     opts: Partial<CreateWalletOpts> & { secret: string },
   ): Promise<Wallet> {
-    const password = await this.keys.handleEncryptedWallet(opts.keyId);
     this.logger.info('Joining Wallet...');
     const { walletId, network, coin } = this.readInvitation(opts.secret);
     if (this.profiles.profile.hasWallet(walletId)) {
       throw new Error(this.translate.instant('Cannot join the same wallet more that once'));
     }
     const invited = { coin: opts.coin ?? coin, networkName: network, n: 2 };
-    const hasKey = opts.keyId || opts.mnemonic || opts.extendedPrivateKey;
-    const keyId = hasKey ? opts.keyId : await this.createJoiningKey(walletId);
+    const isTyped = opts.mnemonic || opts.extendedPrivateKey;
+    const earlier = this.keys.getKey(await this.persistence.getJoiningKey(walletId));
+    const chosenId = isTyped ? opts.keyId : (earlier?.id ?? opts.keyId);
+    const password = await this.keys.handleEncryptedWallet(chosenId);
+    const keyId = isTyped ? chosenId : await this.keepJoiningKey(walletId, chosenId);
     const joining = { ...opts, ...invited, keyId, password };
     const joined = await this.source.join(joining, this.velkerIds());
     return this.addNewWallet(joined, addingNewWallet, opts);
@@ -73,11 +75,10 @@ export class WalletCreation {
 
   /**
    * Stored before the velker takes its seat. If the answer gets lost, the next try comes back with the
-   * same key: without it, the money of all velkers could be locked for good.
+   * same key, whichever is chosen then: without it, the money of all velkers could be locked for good.
    */
-  private async createJoiningKey(walletId: string): Promise<string> {
-    const earlier = this.keys.getKey(await this.persistence.getJoiningKey(walletId));
-    const key = earlier ?? (await this.source.createKey());
+  private async keepJoiningKey(walletId: string, keyId?: string): Promise<string> {
+    const key = this.keys.getKey(keyId) ?? (await this.source.createKey());
     await this.persistence.setJoiningKey(walletId, key.id);
     await this.keys.addKey(key);
     return key.id;

@@ -55,19 +55,20 @@ export class WalletImports {
   ): Promise<Wallet[]> {
     const typed =
       'words' in secret ? { mnemonic: secret.words } : { extendedPrivateKey: secret.xPrivKey };
-    const { key, walletClients } = await this.orKeyAlone(
+    const { walletClients, ...found } = await this.orKeyAlone(
       this.source.serverAssistedImport(secret, opts),
       { ...opts, ...typed },
     );
-    return this.importWallets(walletClients ?? [], { key, twsurl: opts.twsurl, isTyped: true });
+    const { twsurl } = opts;
+    return this.importWallets(walletClients ?? [], { ...found, twsurl, isTyped: true });
   }
 
   async importWithDerivationPath(opts: CreateWalletOpts): Promise<Wallet | undefined> {
     this.logger.info('Importing Wallet with derivation path');
-    const { key, walletClient } = await this.orKeyAlone(this.source.open(opts), opts);
+    const { walletClient, ...found } = await this.orKeyAlone(this.source.open(opts), opts);
     const clients = walletClient ? [walletClient] : [];
     const [wallet] = await this.importWallets(clients, {
-      key,
+      ...found,
       twsurl: opts.twsurl,
       isTyped: true,
       onlyOpens: true,
@@ -75,18 +76,22 @@ export class WalletImports {
     return wallet;
   }
 
-  /** A typed key is of use to wallets that are here, whether the service knows them or not. */
+  /**
+   * A typed key is of use to wallets that are here, whether the service knows them or not. One that
+   * comes with its password was not typed.
+   */
   private async orKeyAlone<Found extends { key: Key }>(
     finding: Promise<Found>,
     opts: Partial<CreateWalletOpts>,
-  ): Promise<Partial<Found> & { key: Key }> {
+  ): Promise<Partial<Found> & { key: Key; failure?: Error }> {
     try {
       return await finding;
     } catch (error) {
+      if (opts.password) throw error;
       const key = await this.source.seedKey(opts).catch(() => undefined);
       const ids = key ? this.matches.findIds(key, this.profiles.profile.credentials) : [];
       if (!key || !this.matches.isNews(key, ids)) throw error;
-      return { key } as Partial<Found> & { key: Key };
+      return { key, failure: error } as Partial<Found> & { key: Key; failure: Error };
     }
   }
 
@@ -129,6 +134,7 @@ export class WalletImports {
   }
 
   /**
+   * @param failure why no wallets were found. It counts unless the key does something for those here.
    * @param isTyped whether the user has typed the secrets of the key.
    * @param onlyOpens whether a password is offered only for keys that are locked here.
    */
@@ -136,10 +142,17 @@ export class WalletImports {
     clients: Client[],
     {
       key: imported,
+      failure,
       twsurl,
       isTyped = false,
       onlyOpens = false,
-    }: { key?: Key; twsurl?: string; isTyped?: boolean; onlyOpens?: boolean },
+    }: {
+      key?: Key;
+      failure?: Error;
+      twsurl?: string;
+      isTyped?: boolean;
+      onlyOpens?: boolean;
+    },
   ): Promise<Wallet[]> {
     const ids =
       imported && isTyped ? this.matches.findIds(imported, this.profiles.profile.credentials) : [];
@@ -161,6 +174,7 @@ export class WalletImports {
       .getWallets({ showHidden: true })
       .filter(({ keyId }) => renewed.includes(keyId));
     const gained = [...new Set([...wallets, ...opened])];
+    if (failure && !gained.length) throw failure;
     await this.checkIfAlreadyExist(known.filter((wallet) => !gained.includes(wallet)).length);
     return gained;
   }

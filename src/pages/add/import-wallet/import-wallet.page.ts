@@ -340,7 +340,11 @@ export class ImportWalletPage implements OnInit, OnDestroy {
 
   /** Makes a wallet of the key that was typed, where the service has none. */
   private async setOptsAndCreate(coin: CoinCode): Promise<void> {
-    const { words, passphrase, derivationPath, twsURL } = this.values();
+    const { words, passphrase, derivationPathEnabled, twsURL, ...values } = this.values();
+    // The path of another coin would lead past the money.
+    const derivationPath = derivationPathEnabled
+      ? values.derivationPath
+      : this.twc.getCore().Deriver.pathFor(coin, 'livenet');
     const key = { selectedSeed: 'set', recoveryPhrase: words, derivationPath, twsURL } as const;
     const keyOptions = await this.keySources.read(key, coin, 1);
     if (!keyOptions) return;
