@@ -175,7 +175,7 @@ it.each(['btc', 'bch', 'nvx'] as const)('people share a wallet of %s', async (co
   await ann.pay(payee, 4_000_000);
   await services.fail({ path: 'broadcastTxProposal', status: 503, times: 1 });
   const signing = bob.wallets.publishAndSign(bob.wallet, await bob.pending());
-  await expect(signing).rejects.toThrow('has a problem');
+  await expect(signing).rejects.toThrow('may have been sent');
   const second = await carol.wallets.broadcastTx(carol.wallet, await carol.pending());
 
   await services.mine(coin);
