@@ -174,6 +174,28 @@ it.each([
   expect((await services.fundsOf('btc', toAddr)) - before).toBe(2_982_000n);
 });
 
+it('waits for the transaction of a purchase, but not for ever', async () => {
+  const { id, amount, buy: order } = (await buy('0.01')) as CoinbaseTx & { buy: { id: string } };
+  const placed: CoinbaseTx = {
+    id: order.id,
+    type: 'buy',
+    status: 'pending',
+    amount,
+    isOrder: true,
+    toAddr,
+  };
+  const body = { errors: [{ id: 'not_found', message: 'Not found' }] };
+  await services.fail({ path: '/buys/', times: 1, status: 404, body });
+  await store({ ...placed, created_at: new Date().toISOString() });
+  await passUntil((txs) => expect(txs).toMatchObject([{ id, toAddr }]));
+
+  await services.fail({ path: '/buys/', body: { data: { id: order.id } } });
+  await store({ ...placed, created_at: '2000-01-01T00:00:00Z' });
+  await passUntil((txs) =>
+    expect(txs).toContainEqual(expect.objectContaining({ status: 'error' })),
+  );
+});
+
 it('sells once what came from a wallet, though the exchange fails on the way', async () => {
   const arrived = await deposit(2_000_000);
   const price = await ask<Answer<Money>>((cb) =>

@@ -5,6 +5,9 @@ import type { PersistenceProvider } from '../persistence/persistence.provider';
 import type { CoinbaseLink, CoinbaseProvider } from './coinbase.provider';
 import { type CoinbaseTx, type Money, type Trade, ask, isTransaction } from './records';
 
+/** In ms. */
+const DAY = 86_400_000;
+
 export type CoinbaseTxs = Record<string, CoinbaseTx>;
 
 /** Shows the stored operations to a page. */
@@ -96,6 +99,8 @@ export class PendingOperations {
       const isFailure = error instanceof Failure;
       // Without network, say, it stays as it is stored, and the next pass goes on with it.
       if (!isFailure && !this.coinbase.api.isRefusal(error)) return;
+      // The exchange may not know yet what it has just made.
+      if (!isFailure && tx.isOrder && Date.now() - timeOf(tx) < DAY) return;
       const failed = { ...tx, status: 'error', error: isFailure ? error.body : error };
       await this.change((txs) => (txs[id] = failed), pass.logouts);
     }
@@ -121,11 +126,15 @@ export class PendingOperations {
   }
 
   /** The purchase goes on as its transaction, once there is one. */
-  private async findPurchase({ id, toAddr }: CoinbaseTx, { link, logouts }: Pass): Promise<void> {
+  private async findPurchase(order: CoinbaseTx, { link, logouts }: Pass): Promise<void> {
+    const { id, toAddr } = order;
     const { data } = await ask<{ data?: Trade }>((cb) =>
       this.coinbase.api.getBuyOrder(link.accessToken, link.accountId, id, cb),
     );
-    if (!data?.transaction?.id) return;
+    if (!data?.transaction?.id) {
+      if (Date.now() - timeOf(order) < 7 * DAY) return;
+      throw new Failure('Coinbase has made no transaction of this purchase');
+    }
     const tx = { ...(await this.look(data.transaction.id, link)), toAddr, status: 'pending' };
     await this.change((txs) => {
       delete txs[id];

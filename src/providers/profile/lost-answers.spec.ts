@@ -53,6 +53,19 @@ it.each(['with', 'without'])(
   },
 );
 
+it('joins with another key if the first one has no account left', async () => {
+  const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
+  const mnemonic =
+    'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
+  // All accounts of such a key are the same velker.
+  const { keyId } = await bob.createWallet({ coin: 'btc', derivationStrategy: 'BIP45', mnemonic });
+  const join = (keyId?: string) =>
+    bob.get(ProfileProvider).joinWallet(true, { secret: secret!, keyId });
+  await expect(join(keyId)).rejects.toThrow('limit of twenty wallets');
+  expect((await join()).isComplete()).toBe(true);
+});
+
 it('has the key of an import after a restart, though there was no room for it at first', async () => {
   const { keyId } = await ann.createWallet({ coin: 'btc' });
   const { mnemonic } = ann.get(KeyProvider).get(keyId);

@@ -8,7 +8,7 @@ import { PersistenceProvider } from '../persistence/persistence.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { TwcProvider } from '../twc/twc.provider';
 import type { ProfileProvider } from './profile.provider';
-import { type NewWallet, WalletSource } from './wallet-source.provider';
+import { type NewWallet, NoFreeAccount, WalletSource } from './wallet-source.provider';
 
 /** Names that people know from earlier versions. Other coins are named like any new wallet. */
 const CoinName: Partial<Record<CreateWalletOpts['coin'], string>> = {
@@ -65,7 +65,12 @@ export class WalletCreation {
     const password = await this.keys.handleEncryptedWallet(chosenId);
     const keyId = isTyped ? chosenId : await this.keepJoiningKey(walletId, chosenId);
     const joining = { ...opts, ...invited, keyId, password };
-    const joined = await this.source.join(joining, this.velkerIds());
+    const joined = await this.source.join(joining, this.velkerIds()).catch(async (error) => {
+      // The key can't have a seat there: the next try may come with another.
+      const isOfNoUse = !isTyped && error instanceof NoFreeAccount;
+      if (isOfNoUse) await this.persistence.removeJoiningKey(walletId);
+      throw error;
+    });
     return this.addNewWallet(joined, addingNewWallet, opts);
   }
 

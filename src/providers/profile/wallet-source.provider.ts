@@ -53,6 +53,9 @@ const SECRETS = [
   'walletPrivKey',
 ] as const;
 
+/** A key has no account left for another wallet. */
+export class NoFreeAccount extends Error {}
+
 /** Gets wallets and their keys from the wallet service and from backups. Stores nothing. */
 @Injectable({ providedIn: 'root' })
 export class WalletSource {
@@ -129,7 +132,7 @@ export class WalletSource {
         if (!isTaken || !known) throw this.failure(error, errorPrefix);
       }
       if (account + 1 >= MAX_ACCOUNTS) {
-        throw new Error(
+        throw new NoFreeAccount(
           this.translate.instant(
             'You reach the limit of twenty wallets from the same coin and network',
           ),

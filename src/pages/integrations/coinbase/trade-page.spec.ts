@@ -7,6 +7,7 @@ import type { OperationHolder } from '../../../providers/coinbase/pending-operat
 import { type CoinbaseTx, type Money, ask } from '../../../providers/coinbase/records';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { Payments } from '../../../providers/payments/payments.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
@@ -178,6 +179,24 @@ it('sells nothing twice while the exchange has not seen what was sent', async ()
   await page.sellConfirm();
   expect(told.slice(1)).toEqual(['Already Paid']);
   expect((await status()).balance.totalAmount).toBe(balance.totalAmount);
+});
+
+it('sells nothing twice if the app ended before it told of the sale', async () => {
+  vi.spyOn(device.get(Payments), 'noteTold').mockResolvedValueOnce();
+  await (await open(SellCoinbasePage)).sellConfirm();
+  await services.mine('btc');
+  await vi.waitFor(() => expectStored({ type: 'sell' }), 10_000);
+  await (await open(SellCoinbasePage)).sellConfirm();
+  expect(told).toEqual(['Funds sent to Coinbase Account', 'Already Paid']);
+  await expectStored({ type: 'sell' });
+});
+
+it('sends nothing to an account that is no longer linked', async () => {
+  const page = await open(SellCoinbasePage);
+  await ask((cb) => coinbase.logout(cb));
+  await link('bob@example.com');
+  await page.sellConfirm();
+  expect(told).toEqual([expect.stringContaining('account has changed')]);
 });
 
 it('sells from the account that is linked now, whatever became of a sale from another', async () => {

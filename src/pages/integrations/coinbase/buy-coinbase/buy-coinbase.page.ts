@@ -104,19 +104,13 @@ export class BuyCoinbasePage extends TradePage {
       const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
       const link = await this.link();
       await this.requirePrice(link);
-      const { data } = await this.trade(link, { commit: true }).catch((error: unknown) => {
-        // Only what the exchange itself refuses is certainly not bought.
-        if (this.coinbase.api.isRefusal(error)) throw error;
-        throw new Error(
-          'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
-        );
-      });
+      const placed = await this.place(link);
       const requireAccount = () => {
         if (logouts !== this.coinbase.logouts) throw new Error(STAYS);
       };
       requireAccount();
-      await this.keepOrder(data, toAddr);
-      await this._processBuyOrder(data, link);
+      await this.keepOrder(placed, toAddr);
+      await this._processBuyOrder(placed, link);
       // Another account may be linked by now, which has no such purchase.
       requireAccount();
       await this.finish(
@@ -124,6 +118,17 @@ export class BuyCoinbasePage extends TradePage {
         'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
       );
     });
+  }
+
+  private async place(link: CoinbaseLink): Promise<Trade> {
+    const answer = await this.trade(link, { commit: true }).catch((error: unknown) => {
+      // Only what the exchange itself refuses is certainly not bought.
+      if (this.coinbase.api.isRefusal(error)) throw error;
+    });
+    if (answer?.data?.id) return answer.data;
+    throw new Error(
+      'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
+    );
   }
 
   /** From here on the purchase goes on by itself, even if the app ends. */

@@ -162,6 +162,9 @@ export class SellCoinbasePage extends TradePage {
       needsKey: true,
       create: async () => {
         const link = await this.link();
+        if (link.accountId !== this.deposit!.accountId) {
+          throw new Error('Your Coinbase account has changed. Please open this page again.');
+        }
         await this.requirePrice(link);
         this.earlier = (await this.fetchTransactions(link)).map(({ id }) => id);
         const txp = await this.createTx(wallet, shown.amount, false);
@@ -256,10 +259,17 @@ export class SellCoinbasePage extends TradePage {
       this.earlier
         ? !this.earlier.includes(id)
         : Date.parse(created_at) / 1000 > (sent?.createdOn ?? 0) - CLOCK_DIFFERENCE;
-    const found = (await this.fetchTransactions(link)).find(
+    const txs = await this.fetchTransactions(link);
+    const found = txs.find(
       (tx) => tx.type === 'send' && tx.from && tx.amount.amount === amount && isNew(tx),
     );
     if (!found) return false;
+    // An earlier try may have kept it already, and the exchange have sold the coins since.
+    const isSale = (tx: CoinbaseTx) =>
+      tx.type === 'sell' &&
+      Math.abs(Number(tx.amount.amount)) === Number(amount) &&
+      Date.parse(tx.created_at ?? '') >= Date.parse(found.created_at ?? '');
+    if (!this.earlier && txs.some(isSale)) return true;
     this.logger.debug('Transaction found!');
     this.logger.debug('Saving transaction to process later...');
     const tx: CoinbaseTx = {

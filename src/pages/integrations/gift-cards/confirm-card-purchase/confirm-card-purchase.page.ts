@@ -4,6 +4,7 @@ import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { isCancelled } from '../../../../models/cancelled';
 import { decimalText } from '../../../../models/decimals';
+import { DOUBTS, UnsettledPayment } from '../../../../models/unsettled-payment';
 import type { Wallet } from '../../../../models/wallet';
 import { FormatCurrencyPipe } from '../../../../pipes/format-currency.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
@@ -320,6 +321,10 @@ export class ConfirmCardPurchasePage implements OnInit {
         const isPaid = payment.txp?.status !== 'pending';
         // Another page may have paid for a card of its own.
         const earlier = payment.isEarlier && (await this.findBought(true).catch(() => undefined));
+        if (payment.isEarlier && !earlier && payment.txp?.id !== purchase.txp.id) {
+          await this.screen.tell(new UnsettledPayment(this.translate.instant(DOUBTS.earlier)));
+          return false;
+        }
         return this.redeemGiftCard(earlier || { ...purchase.giftData, isPaid });
       }
       await this.tellFailure(purchase, payment);
