@@ -235,7 +235,7 @@ describe('in a shared wallet', () => {
     const cid = new Person(services, 'btc', 2);
     await cid.create(2, 2);
     const dan = new Person(services, 'btc', 2);
-    await dan.join((await cid.status()).wallet.secret!, 'Dan');
+    await dan.join((await cid.status()).wallet.secret!, 'Dan Doe');
     await cid.open();
     await cid.receive('1000000');
     await cid.sign(await cid.propose({ ...request, message: 'a surprise' }));
@@ -244,7 +244,7 @@ describe('in a shared wallet', () => {
     const { mnemonic, xPrivKey } = cid.key.get();
     const traffic = JSON.stringify(sent.mock.calls);
     const secrets = [walletPrivKey, sharedEncryptingKey, requestPrivKey, mnemonic, xPrivKey];
-    for (const secret of [...secrets, 'a surprise', 'Savings', 'Dan']) {
+    for (const secret of [...secrets, 'a surprise', 'Savings', 'Dan Doe']) {
       expect(secret).toBeTruthy();
       expect(traffic).not.toContain(secret);
     }

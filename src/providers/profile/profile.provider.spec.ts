@@ -90,21 +90,23 @@ describe('ProfileProvider', () => {
   it('loads all wallets but the damaged ones, names those, and finds them when it can', async () => {
     const error = vi.spyOn(console, 'error').mockReturnValue();
     const whole = credentialsOf(a, 'a1');
-    const old = { walletId: 'b2', walletName: 'Old', mnemonic: 'abc', xPrivKey: 'abc' };
-    const damaged = [null, 'abc', old, { ...credentialsOf(a, 'a2'), xPubKey: 5 }];
+    const old = { walletId: 'b2', walletName: 'Old', mnemonic: 'my words', xPrivKey: 'my words' };
+    const damaged = [null, 'my words', old, { ...credentialsOf(a, 'a2'), xPubKey: 5 }];
     await persistence.storeProfile({ credentials: [...damaged, whole] });
     await profiles.loadAndBindProfile();
     expect(idsOf(profiles.getWallets())).toBe('a1');
     const { titles } = TestBed.inject(DamageProvider);
     expect(titles()).toEqual(['Wallets', '“Old”', '“a2”']);
     expect(profiles.profile.lostKeys).toEqual([a.id, b.id]);
-    expect(JSON.stringify(error.mock.calls)).not.toContain('abc');
+    expect(JSON.stringify(error.mock.calls)).not.toContain('my words');
 
     const stored = async () => (await persistence.getProfile<Profile>())!;
     await vi.waitFor(async () => expect((await stored()).unreadable).toEqual(damaged));
     // Another version has learnt to read one, and one comes back by its backup.
     const { credentials, unreadable } = await stored();
-    const learnt = unreadable.map((entry) => (entry === 'abc' ? credentialsOf(b, 'b1') : entry));
+    const learnt = unreadable.map((entry) =>
+      entry === 'my words' ? credentialsOf(b, 'b1') : entry,
+    );
     await persistence.storeProfile({ ...(await stored()), credentials, unreadable: learnt });
     profiles = TestBed.inject(ProfileProvider);
     await profiles.loadAndBindProfile();
@@ -449,7 +451,7 @@ describe('ProfileProvider', () => {
     });
 
     it.each([
-      ['{"mnemonic":"abc', 'Could not import. Check input file.'],
+      ['{"mnemonic":"my words', 'Could not import. Check input file.'],
       ['null', 'Could not import. Check input file.'],
       ['{"credentials":{"n":1,"walletId":"x"}}', 'Could not import. Check input file.'],
       ['{"credentials":{"n":1,"m":1,"walletId":7}}', 'Could not import. Check input file.'],
@@ -459,7 +461,7 @@ describe('ProfileProvider', () => {
     ])('but not %s', async (text, message) => {
       const error = vi.spyOn(console, 'error').mockReturnValue();
       await expect(profiles.importFile(text)).rejects.toThrow(message);
-      expect(error.mock.calls.join()).not.toContain('abc');
+      expect(error.mock.calls.join()).not.toContain('my words');
       expect(profiles.profile.credentials).toHaveLength(1);
     });
   });
