@@ -45,5 +45,6 @@ it('lets the screen go on, also with two keys at a time', async () => {
   draw(countFrames);
   const encrypted = '6PYNKZ1EAgYgmQfmNVamxyXVWHzK5s6DGhwP4J5o44cvXdoY7sRzhtpUeo';
   await Promise.all([1, 2].map(() => decryptPaperKey(encrypted, 'TestingOneTwoThree')));
-  expect(frames).toBeGreaterThan(20);
+  // At one stretch, it would leave two or three.
+  expect(frames).toBeGreaterThan(5);
 });

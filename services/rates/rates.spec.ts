@@ -5,6 +5,8 @@ import { addRateRoutes } from './routes';
 const NOON = Date.UTC(2026, 4, 10, 12);
 const HOUR = 3_600_000;
 
+afterEach(() => vi.useRealTimers());
+
 it.each(['btc', 'bch', 'nvx', 'eth'] as const)('moves the price of %s, but gently', (coin) => {
   for (let hour = 1; hour <= 24 * 30; hour++) {
     const before = rateAt(coin, 'USD', NOON + (hour - 1) * HOUR)!;
@@ -29,6 +31,7 @@ it.each([
 });
 
 it('lists the prices of each coin', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOON });
   const app = fastify();
   addRateRoutes(app);
   const dollars = async (path: string) => {
@@ -37,7 +40,7 @@ it('lists the prices of each coin', async () => {
     expect(entry.name).toBe('US Dollar');
     return entry.rate;
   };
-  expect(await dollars('/api/rates')).toBeCloseTo(rateAt('btc', 'USD', Date.now())!, 0);
-  expect(await dollars('/api/rates/bch')).toBeCloseTo(rateAt('bch', 'USD', Date.now())!, 1);
-  expect(await dollars('/api/rates/eth')).toBeCloseTo(rateAt('eth', 'USD', Date.now())!, 1);
+  expect(await dollars('/api/rates')).toBeCloseTo(rateAt('btc', 'USD', NOON)!, 0);
+  expect(await dollars('/api/rates/bch')).toBeCloseTo(rateAt('bch', 'USD', NOON)!, 1);
+  expect(await dollars('/api/rates/eth')).toBeCloseTo(rateAt('eth', 'USD', NOON)!, 1);
 });
