@@ -72,10 +72,7 @@ test('a paper wallet that was emptied after a failure was told counts as swept',
   page,
   services,
 }) => {
-  await makeWallet(page, 'Daily');
-  const key = newPaperKey();
-  await fundPaper(services, key, '5000000');
-  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  const key = await openFunded(page, services);
   const late = { path: '/broadcastRawTx', status: 504, workDelay: 1000 };
   await control(services, '/faults', [late]);
   const sweep = page.getByRole('button', { name: 'Sweep' });
@@ -93,10 +90,7 @@ test('a paper wallet that someone else has emptied does not count as swept', asy
   page,
   services,
 }) => {
-  await makeWallet(page, 'Daily');
-  const key = newPaperKey();
-  await fundPaper(services, key, '5000000');
-  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  const key = await openFunded(page, services);
   const sweep = page.getByRole('button', { name: 'Sweep' });
   const failure = page.getByRole('alertdialog', { name: 'Error sweeping wallet:' });
   await control(services, '/faults', [{ path: '/broadcastRawTx', status: 500 }]);
@@ -148,6 +142,15 @@ async function makeWallet(page: Page, name: string, coin?: 'bch'): Promise<strin
   const { keyId, walletId } = await createWallet(page, { name, coin });
   await skipBackup(page, keyId);
   return walletId;
+}
+
+/** A paper wallet beside one that can take its money. */
+async function openFunded(page: Page, services: Record<string, string>): Promise<PaperKey> {
+  await makeWallet(page, 'Daily');
+  const key = newPaperKey();
+  await fundPaper(services, key, '5000000');
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  return key;
 }
 
 async function answer(page: Page, text: string): Promise<void> {

@@ -23,7 +23,7 @@ test.beforeEach(async ({ page, services }) => {
     await fund(page, services, walletId, amount);
   }
   await openWalletTab(page);
-  await expect(page.locator('page-home')).toContainText(/Savings\s*0\.25BTC.*GROUP 2\s*\$\d\d/s);
+  await expect(page.locator('page-home')).toContainText(/Savings\s*0\.25BTC.*GROUP 2 \$\d\d/s);
 });
 
 async function open(page: Page): Promise<void> {

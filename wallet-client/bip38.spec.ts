@@ -44,7 +44,9 @@ it('lets the screen go on, also with two keys at a time', async () => {
   };
   draw(countFrames);
   const encrypted = '6PYNKZ1EAgYgmQfmNVamxyXVWHzK5s6DGhwP4J5o44cvXdoY7sRzhtpUeo';
-  await Promise.all([1, 2].map(() => decryptPaperKey(encrypted, 'TestingOneTwoThree')));
-  // At one stretch, it would leave two or three.
-  expect(frames).toBeGreaterThan(5);
+  // Again and again, as a fast machine draws few frames meanwhile.
+  for (let i = 0; i < 3; i++) {
+    await Promise.all([1, 2].map(() => decryptPaperKey(encrypted, 'TestingOneTwoThree')));
+  }
+  expect(frames).toBeGreaterThan(20);
 });

@@ -42,14 +42,14 @@ it('sets its clock by the service, and asks once more', async () => {
   const sentTime = Number(
     (fetch.mock.calls[1][1].headers as Record<string, string>)['x-request-time'],
   );
-  expect(Math.abs(sentTime - time)).toBeLessThan(60_000);
+  expect(Math.abs(sentTime - time)).toBeLessThan(1000);
 
   await expect(connection.askAs(requester, 'getTxNotes', { minTs: 5 })).rejects.toThrow(
     'no answer',
   );
   expect(fetch).toHaveBeenCalledTimes(4);
-  expect(Math.abs(connect().now() - time)).toBeLessThan(60_000);
-  expect(Math.abs(connect('http://other/api').now() - Date.now())).toBeLessThan(60_000);
+  expect(Math.abs(connect().now() - time)).toBeLessThan(1000);
+  expect(Math.abs(connect('http://other/api').now() - Date.now())).toBeLessThan(1000);
 });
 
 it.each(['soon', 1e300, null])('takes no %s for a time', async (time) => {
@@ -59,7 +59,7 @@ it.each(['soon', 1e300, null])('takes no %s for a time', async (time) => {
     'no answer',
   );
   expect(fetch).toHaveBeenCalledOnce();
-  expect(connection.now() - before).toBeLessThan(60_000);
+  expect(connection.now() - before).toBeLessThan(1000);
 });
 
 it.each<[string, () => Response | Promise<Response>, string, RegExp]>([
