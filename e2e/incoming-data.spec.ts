@@ -4,7 +4,16 @@ import { createInvoice } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
 import { picture } from './picture';
-import { createWallet, fund, openFunded, openWallet, openWalletTab, skipBackup } from './wallets';
+import {
+  appOf,
+  createWallet,
+  fund,
+  openFunded,
+  openWallet,
+  openWalletTab,
+  pushPage,
+  skipBackup,
+} from './wallets';
 
 const BTC = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const KEY = 'L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1';
@@ -208,4 +217,33 @@ test('an invoice is paid from the wallet that its payer chooses', async ({
   // Nobody should have to try it to learn that it is too late.
   await phone.openUrl(linkTo(await createInvoice(services, { price: 50, lifetime: -1 })));
   await expect(confirm.getByRole('alert')).toHaveText('This invoice payment request has expired.');
+});
+
+test('a link takes the place of a payment that waits for its password', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await openHome(page, phone);
+  const walletId = await openFunded(page, services);
+  const app = await appOf(page);
+  await app.evaluate(({ keys, profile }, walletId) => {
+    const { keyId } = profile.getWallet(walletId)!;
+    return keys['lock'](keys.getKey(keyId)!, 'secret');
+  }, walletId);
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress: BTC, amount: '1000000' });
+  await slideToAccept(page);
+  const password = page.getByRole('alertdialog').getByRole('textbox');
+  await expect(password).toBeVisible();
+
+  await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
+  await expect(password).toHaveCount(0);
+  await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
+  await slideToAccept(page);
+  await password.fill('secret');
+  await password.press('Enter');
+  await expect(page.getByText('Payment Sent')).toBeVisible();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  const payments = page.locator('page-wallet-details history-row');
+  await expect(payments).toContainText(['0.02 BTC', '0.25 BTC']);
 });

@@ -1,6 +1,6 @@
 import { Page, expect } from '@playwright/test';
 import type { PopupProvider } from '../../src/providers/popup/popup.provider';
-import { appOf, pressBack, settle, test } from './harness';
+import { appOf, press, pressBack, publish, settle, test } from './harness';
 
 /** Gives the answer of a question, as soon as there is one. */
 async function ask<M extends keyof PopupProvider>(
@@ -75,6 +75,21 @@ test('a text is asked for', async ({ page }) => {
   await expect(field).toBeFocused();
   await page.mouse.click(5, 5);
   expect(await left).toBeNull();
+});
+
+test('what is asked for one page is not answered on the next', async ({ page }) => {
+  const dialog = page.getByRole('alertdialog');
+  const openers = [
+    () => publish(page, 'IncomingDataRedir', { name: 'AmountPage', params: { toAddress: '' } }),
+    () => press(page, 'Savings'),
+  ];
+  for (const open of openers) {
+    const password = ask(page, 'showPrompt', 'Password');
+    await expect(dialog).toBeVisible();
+    await open();
+    expect(await password).toBeNull();
+    await expect(dialog).toHaveCount(0);
+  }
 });
 
 test('one busy overlay tells the latest process, and makes room for a question', async ({

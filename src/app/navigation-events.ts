@@ -5,6 +5,7 @@ import { EventsProvider } from '../providers/events/events.provider';
 import { pageMap } from '../providers/events/topics';
 import { LayersProvider } from '../providers/layers/layers.provider';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
+import { PopupProvider } from '../providers/popup/popup.provider';
 import { WalletModalProvider } from '../providers/wallet-tabs/wallet-modal.provider';
 import { WalletTabsProvider } from '../providers/wallet-tabs/wallet-tabs.provider';
 
@@ -14,6 +15,7 @@ export class NavigationEvents {
   private readonly events = inject(EventsProvider);
   private readonly layers = inject(LayersProvider);
   private readonly navigation = inject(NavigationProvider);
+  private readonly popup = inject(PopupProvider);
   private readonly walletModal = inject(WalletModalProvider);
   private readonly walletTabs = inject(WalletTabsProvider);
 
@@ -23,6 +25,7 @@ export class NavigationEvents {
       void this.walletModal.closeScannerFromWithinWallet();
       if (!pageMap.includes(name)) return;
       // The page would open beneath what lies over the stack.
+      this.popup.cancelPageQuestions();
       const isInWallet = !!this.walletTabs.getTabNav();
       this.layers.closeAbove(isInWallet ? this.walletModal.getWalletDetailsModal() : undefined);
       void this.getSelectedTabNav()?.push(name, params);
@@ -33,6 +36,7 @@ export class NavigationEvents {
   }
 
   private openWallet(wallet: Wallet, params?: { selectedTabIndex?: number }): void {
+    this.popup.cancelPageQuestions();
     const { walletId } = wallet.credentials;
     if (wallet.isComplete()) this.walletModal.open('WalletTabsPage', { ...params, walletId });
     else this.walletModal.open('VelkersPage', { walletId });

@@ -1,6 +1,7 @@
 import { type DestroyRef, Injectable, inject } from '@angular/core';
 import type { AlertOptions } from '@ionic/angular';
 import { Logger } from '../logger/logger';
+import type { OpenOverlay } from '../overlay/overlay';
 import { OverlayProvider } from '../overlay/overlay.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 
@@ -14,12 +15,18 @@ export interface PromptOptions {
   enableBackdropDismiss?: boolean;
 }
 
+interface Answer {
+  values: { text: string };
+}
+
 /** Asks the user. Each question ends when one of its buttons is tapped. Texts come translated. */
 @Injectable({ providedIn: 'root' })
 export class PopupProvider {
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
   private readonly translate = inject(TranslateProvider);
+  /** What was asked for the page in sight. */
+  private readonly pageQuestions = new Set<OpenOverlay<Answer>>();
 
   constructor() {
     this.logger.debug('PopupProvider initialized');
@@ -34,7 +41,7 @@ export class PopupProvider {
     this.logger.info('Ok clicked');
   }
 
-  /** @param page asks. The question closes with it, as if it was cancelled. */
+  /** @param page asks. The question closes with it or beneath another, as if it was cancelled. */
   async showConfirm(
     title: string | null | undefined,
     message: string | null | undefined,
@@ -46,7 +53,7 @@ export class PopupProvider {
     const buttons = [this.cancelButton(cancelText), this.okButton(okText)];
     const question = this.ask(title, message, { buttons });
     const release = page?.onDestroy(() => void question.dismiss());
-    const { role } = await question.closed;
+    const { role } = await (page ? this.answerForPage(question) : question.closed);
     release?.();
     const agreed = role === 'ok';
     this.logger.info(agreed ? 'Agree clicked' : 'Disagree clicked');
@@ -64,19 +71,35 @@ export class PopupProvider {
     const { defaultText, placeholder, type = 'text' } = opts;
     // A screen reader has nothing else to call the field by.
     const attributes = { onKeyDown, 'aria-label': title ?? message };
-    const { data, role } = await this.ask(title, message, {
+    const question = this.ask(title, message, {
       inputs: [{ name: 'text', value: defaultText, placeholder, type, attributes }],
       buttons: [this.cancelButton(cancelText), this.okButton(okText)],
       cssClass: opts.useDanger ? 'danger' : '',
       backdropDismiss: !!opts.enableBackdropDismiss,
-    }).closed;
+    });
+    const { data, role } = await this.answerForPage(question);
     const answered = role === 'ok';
     this.logger.info(answered ? 'Saved clicked' : 'Cancel clicked');
     return answered ? data!.values.text : null;
   }
 
+  /**
+   * Cancels what was asked for the page in sight, as another one opens there. Whoever types a password
+   * for that one would else pay what they have left.
+   */
+  cancelPageQuestions(): void {
+    for (const question of this.pageQuestions) void question.dismiss();
+  }
+
+  private async answerForPage(question: OpenOverlay<Answer>) {
+    this.pageQuestions.add(question);
+    const answer = await question.closed;
+    this.pageQuestions.delete(question);
+    return answer;
+  }
+
   private ask(title?: string | null, message?: string | null, options?: AlertOptions) {
-    return this.overlays.openAlert<{ values: { text: string } }>({
+    return this.overlays.openAlert<Answer>({
       header: title ?? undefined,
       message: message ?? undefined,
       backdropDismiss: false,
