@@ -73,11 +73,16 @@ test('scans whom a wallet pays, and lets it back into sight', async ({ page, ser
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
   await expect(page.locator('page-scan')).toHaveCount(0);
 
+  // The widget opens it over this payment, for another one.
+  const app = await appOf(page);
+  await app.evaluate(({ walletModal }) => walletModal.openScanner('ScanPage'));
+  await expect(page.locator('incoming-data-menu')).toContainText(ADDRESS);
+  await page.locator('incoming-data-menu').getByRole('button', { name: 'Close' }).click();
+
   await openWallet(page, walletId, 1);
   await expect(page.locator('page-amount')).toHaveCount(0);
   await expect(page.locator('page-wallet-details .total')).toBeVisible();
   const modal = page.locator('.wallet-details-modal');
-  const app = await appOf(page);
   await app.evaluate(({ events }) => events.publish('ScanFromWallet'));
   await page.locator('incoming-data-menu').getByRole('button', { name: 'Close' }).click();
   await expect(modal).toBeHidden();
