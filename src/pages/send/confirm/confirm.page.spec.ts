@@ -653,7 +653,11 @@ it('takes as long a name and memo as can be typed, in any script', async () => {
   await ready(page);
 });
 
-it('pays no request that has expired, also after a sleep', async () => {
+it.each([
+  ['after a sleep', ''],
+  ['while the password is typed', 'secret'],
+])('pays no request that has expired %s', async (_, password) => {
+  user.password = password;
   const wallet = await fund('btc', 4_000_000);
   const toAddress = await newAddress('btc');
   const payProUrl = 'http://127.0.0.1:1/i/1';
@@ -673,7 +677,12 @@ it('pays no request that has expired, also after a sleep', async () => {
   await ready(page);
   expect(page.remainingTimeStr()).toMatch(/^0[01]:\d\d$/);
   expect(page.tx()!.paypro!.host).toBe('127.0.0.1:1');
-  vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000);
+  const expire = () => vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 61_000);
+  vi.spyOn(user, 'showPrompt').mockImplementation(() => {
+    expire();
+    return Promise.resolve(password);
+  });
+  if (!password) expire();
   await page.approve();
   expect(told).toEqual(['This bitcoin payment request has expired.']);
   expect(page.canApprove()).toBe(false);

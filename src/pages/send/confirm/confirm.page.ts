@@ -455,9 +455,9 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
         const txp = await this.createTx(tx, wallet);
         this.refuseHigherFee(tx, txp, shown);
         if (!(await this.confirmTx(tx, txp, wallet))) throw new Error('PAYMENT_CANCELLED');
-        this.refuseIfExpired();
         return txp;
       },
+      requireOpen: () => this.refuseIfExpired(),
       fits: (earlier) =>
         recipientsOf(earlier) === recipientsOf(shown) &&
         earlier.fee <= shown.fee &&

@@ -176,6 +176,19 @@ it('keeps the money if it can not pay, and tells why', async () => {
   expect(await services.isPaid(url)).toBe(false);
 });
 
+it('pays no invoice that expires while the password is typed', async () => {
+  device.user.password = 'secret';
+  const wallet = await fund('btc', 9_000_000);
+  const page = open(await services.readInvoice(await services.createInvoice(50)));
+  vi.spyOn(device.user, 'showPrompt').mockImplementation(() => {
+    page['countDown'].paymentTimeControl(Date.now() - 1000);
+    return Promise.resolve('secret');
+  });
+  await page.buyConfirm();
+  expect(told).toEqual(['This invoice payment request has expired.']);
+  expect(await holdings(wallet)).toBe(9_000_000n);
+});
+
 it('goes on with an earlier try only if that pays what is shown', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
   const url = await services.createInvoice(50);

@@ -13,6 +13,7 @@ import type { CoinCode, NetworkName, PayProDetails, Txp } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { MemoField } from '../../../../components/memo-field/memo-field.component';
 import { decimalText } from '../../../../models/decimals';
+import { translatable } from '../../../../models/translatable';
 import type { Wallet } from '../../../../models/wallet';
 import { SatToFiatPipe } from '../../../../pipes/satToFiat.pipe';
 import { SatToUnitPipe } from '../../../../pipes/satToUnit.pipe';
@@ -49,6 +50,8 @@ const USUAL_SIZE: Record<CoinCode, number> = { btc: 226, bch: 226, nvx: 226, eth
 
 /** A payment may cost so many times what is shown, as its inputs are counted only when it is made. */
 const TOLERANCE = { total: 1.05, fee: 2 };
+
+const EXPIRED = translatable('This invoice payment request has expired.');
 
 /** Pays a shop from the wallet that the user chooses, in its coin. */
 @Component({
@@ -279,6 +282,9 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
         this.hideSlideButton.set(true);
         return txp;
       },
+      requireOpen: () => {
+        if (this.hasExpired()) throw new Error(this.translate.instant(EXPIRED));
+      },
       fits: (earlier) => earlier.amount === shownAmount && !this.refusalOf(earlier, shownFee),
     });
   }
@@ -300,17 +306,19 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
 
   /** Why a payment that was created isn't made. */
   private refusalOf({ amount, fee }: Txp, shownFee: number): string | undefined {
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    if (this.paymentExpired()) {
-      return this.translate.instant('This invoice payment request has expired.');
-    }
+    if (this.hasExpired()) return this.translate.instant(EXPIRED);
     const isAsShown =
       amount + fee <= (amount + shownFee) * TOLERANCE.total && fee <= shownFee * TOLERANCE.fee;
     if (isAsShown) return undefined;
     return this.translate.instant(
       'The miner fee has risen. Please check the payment and try again.',
     );
+  }
+
+  private hasExpired(): boolean {
+    // Its timer may have stood still while the phone slept.
+    this.countDown.setExpirationTime();
+    return this.paymentExpired();
   }
 
   /** Lets the next try begin with the choice of a wallet. */
