@@ -833,6 +833,29 @@ it('pays several at once, in one payment', async () => {
   expect(paid).toEqual([100_000n, 100_001n]);
 });
 
+it('pays several once, in whichever order they are typed again', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const payees = [await newAddress('btc'), await newAddress('btc')];
+  const recipients = payees.map((toAddress) => ({
+    toAddress,
+    amount: 100_000,
+    recipientType: 'address' as const,
+  }));
+  const params = { fromMultiSend: true, network: 'livenet', totalAmount: 200_000 } as const;
+  const page = open(wallet, { ...params, recipients });
+  await ready(page);
+  const lost = { status: 503, afterWork: true };
+  await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
+  await page.approve();
+  await services.fail();
+  await services.mine('btc');
+  const again = open(wallet, { ...params, recipients: recipients.toReversed() });
+  await ready(again);
+  await again.approve();
+  expect(told.slice(1)).toEqual(['Already Paid']);
+  expect(await services.fundsOf('btc', payees[0])).toBe(100_000n);
+});
+
 it.each(['btc', 'eth'] as const)('pays what a shop asks for in %s', async (coin) => {
   const wallet = await fund(coin, coin === 'btc' ? 9_000_000 : '1000000000000000000');
   const payProUrl = await services.createInvoice(50);

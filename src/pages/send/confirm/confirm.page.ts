@@ -573,7 +573,10 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   }
 }
 
-/** Two tries to pay the same people the same are one payment, whichever wallet it comes from. */
+/**
+ * Two tries to pay the same people the same are one payment, whichever wallet it comes from and in
+ * whichever order they are named.
+ */
 function purposeOf(tx: PaymentRecord, { id }: Wallet): string {
   const { coin, network, recipients, payProUrl, sendMax, amount } = tx;
   if (payProUrl) return payProUrl;
@@ -581,5 +584,5 @@ function purposeOf(tx: PaymentRecord, { id }: Wallet): string {
     ({ toAddress, amount }) => `${amount} to ${toAddress}`,
   );
   // Some QR codes hold addresses in capitals, and those of Ethereum come in either case.
-  return [coin, network, ...paid].join(' ').toLowerCase();
+  return [coin, network, ...paid.sort()].join(' ').toLowerCase();
 }
