@@ -17,6 +17,7 @@ const TXP = {
   actions: [],
   outputs: [],
   status: 'pending',
+  exact: { proposal: {} },
 };
 
 it('asks when it opens and after news of its payment, and offers no removed one again', async () => {
@@ -78,6 +79,24 @@ it('offers to delete a payment as soon as that is allowed', async () => {
   textAfter(0);
   expect(textAfter(599)).not.toContain('Delete Payment Proposal');
   expect(textAfter(1)).toContain('Delete Payment Proposal');
+});
+
+it('tells whoever signs that a payment may call a contract', async () => {
+  const call = { ...TXP, coin: 'eth', exact: { proposal: { eth: { data: '0x01' } } } };
+  const walletProvider = { getTxp: () => Promise.resolve(call) };
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Overlay, useValue: {} },
+      { provide: WalletProvider, useValue: walletProvider },
+    ],
+  });
+  await TestBed.inject(TwcProvider).load();
+  await TestBed.inject(ConfigProvider).load();
+  const fixture = TestBed.createComponent(TxpDetailsPage);
+  const wallet = { id: 'w', coin: 'eth', credentials: { n: 2, velkerId: 'me' } };
+  fixture.componentRef.setInput('tx', { ...call, wallet });
+  await fixture.whenStable();
+  expect((fixture.nativeElement as HTMLElement).textContent).toContain('This payment carries data');
 });
 
 const WIDTH = 400;
