@@ -83,11 +83,11 @@ it('offers to delete a payment as soon as that is allowed', async () => {
 
 it('tells whoever signs that a payment may call a contract', async () => {
   const call = { ...TXP, coin: 'eth', exact: { proposal: { eth: { data: '0x01' } } } };
-  const walletProvider = { getTxp: () => Promise.resolve(call) };
+  const getTxp = () => new Promise(() => undefined);
   TestBed.configureTestingModule({
     providers: [
       { provide: Overlay, useValue: {} },
-      { provide: WalletProvider, useValue: walletProvider },
+      { provide: WalletProvider, useValue: { getTxp } },
     ],
   });
   await TestBed.inject(TwcProvider).load();
