@@ -1,7 +1,9 @@
 import { TestBed } from '@angular/core/testing';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { PendingTxp } from '../../../models/wallet';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { ProposalsPage } from './proposals.page';
 
 it('offers to sign only what others have not settled meanwhile', async () => {
@@ -30,4 +32,32 @@ it('offers to sign only what others have not settled meanwhile', async () => {
   txps = txps.slice(1);
   await page['updatePendingProposals']();
   expect(selected()).toEqual([undefined, []]);
+});
+
+it('signs no high fee unasked, as the list shows none', async () => {
+  const showConfirm = vi.fn().mockResolvedValue(false);
+  const signMultipleTxps = vi.fn().mockResolvedValue([]);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: PageStack, useValue: {} },
+      { provide: PopupProvider, useValue: { showConfirm } },
+      { provide: WalletProvider, useValue: { signMultipleTxps } },
+    ],
+  });
+  const page = TestBed.createComponent(ProposalsPage).componentInstance;
+  const wallet = { id: 'family' };
+  const txps = [
+    { amount: 100_000, amountStr: '0.001 BTC', fee: 1000, wallet },
+    { amount: 300_000, amountStr: '0.003 BTC', fee: 100_000, wallet },
+  ] as PendingTxp[];
+  page['txpsToSign'].set(txps);
+  await page['onApproved']();
+  expect(showConfirm.mock.calls).toEqual([
+    ['0.003 BTC', 'The miner fee takes 25% of these funds.', null, null, expect.anything()],
+  ]);
+  expect(signMultipleTxps).not.toHaveBeenCalled();
+
+  showConfirm.mockResolvedValue(true);
+  await page['onApproved']();
+  expect(signMultipleTxps).toHaveBeenCalledWith(wallet, txps);
 });

@@ -1,4 +1,13 @@
-import { Component, OnDestroy, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  OnDestroy,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import {
   IonButton,
   IonButtons,
@@ -30,12 +39,14 @@ import { Logger } from '../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
 import { TxpPage } from '../../includes/txp/txp';
+import { getFeeRate, isHighFee } from '../../payment/miner-fee';
 import { ApprovalFooter } from '../../slide-to-accept/approval-footer.component';
 
 /** The proposals of one wallet that this velker has treated alike. */
@@ -103,6 +114,8 @@ export class ProposalsPage implements OnDestroy {
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlays = inject(OverlayProvider);
+  private readonly page = inject(DestroyRef);
+  private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly stack = inject(PageStack);
@@ -228,6 +241,10 @@ export class ProposalsPage implements OnDestroy {
   private async sign(): Promise<void> {
     const txps = [...this.txpsToSign()];
     const wallet = txps[0].wallet ?? this.profile.getWallet(txps[0].walletId)!;
+    if (!(await this.confirmFees(txps))) {
+      this.slideButton()?.isConfirmed(false);
+      return;
+    }
     let results: (Txp | string)[];
     try {
       results = await this.walletProvider.signMultipleTxps(wallet, txps);
@@ -242,6 +259,17 @@ export class ProposalsPage implements OnDestroy {
     this.onGoingProcess.clear();
     this.tellOf(results);
     this.events.publish('Local/TxAction', { walletId: wallet.id });
+  }
+
+  /** The list shows no fees, and another velker may have set any. */
+  private async confirmFees(txps: readonly PendingTxp[]): Promise<boolean> {
+    for (const { amount, amountStr, fee } of txps) {
+      if (!isHighFee(amount, fee)) continue;
+      const share = Math.round(getFeeRate(amount, fee));
+      const text = this.translate.instant('The miner fee takes {share}% of these funds.', { share });
+      if (!(await this.popup.showConfirm(amountStr, text, null, null, this.page))) return false;
+    }
+    return true;
   }
 
   private tellOf(results: (Txp | string)[]): void {

@@ -29,6 +29,7 @@ async function show(fields: Partial<PendingTxp>, inputs: object = {}): Promise<H
 it.each<[string, Partial<PendingTxp>, object?]>([
   ['Sending 0.015 BTC', {}],
   ['Ann 0.015 BTC', {}, { addressbook: BOOK }],
+  ['Multiple recipients: 2 0.015 BTC', { recipientCount: 2 }, { addressbook: BOOK }],
   ['Sails 0.015 BTC', { message: 'Sails' }, { addressbook: BOOK }],
   [
     'shop.example Created by Bob 0.015 BTC',

@@ -62,8 +62,10 @@ export class TxpPage {
   protected readonly icons = { lockClosedOutline, lockOpenOutline };
 
   protected readonly title = computed(() => {
-    const { coin, message, toAddress } = this.tx();
+    const { coin, message, recipientCount, toAddress } = this.tx();
     if (message || !toAddress) return message;
+    // The first of them may get next to nothing.
+    if (recipientCount) return `${this.translate.instant('Multiple recipients:')} ${recipientCount}`;
     const contact = findContactName(this.addressbook() ?? {}, coin, toAddress);
     return contact ?? this.translate.instant('Sending');
   });
