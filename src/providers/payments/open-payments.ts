@@ -9,6 +9,10 @@ export interface OpenPayment {
   walletId: string;
   /** The id of its proposal. */
   txpId: string;
+  /** The wallet service that knows it. */
+  serviceUrl: string;
+  /** Seconds, by the clock of that service. */
+  createdOn: number;
   coin: CoinCode;
   network: NetworkName;
   /** Base units, like the fee. */

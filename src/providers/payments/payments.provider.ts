@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { Txp } from 'wallet-client';
+import type { Status, Txp } from 'wallet-client';
 import { KeyQueues } from '../../models/key-queues';
 import { DOUBTS, UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
@@ -17,6 +17,7 @@ import { invalidateCache } from '../wallet/caches';
 import { KeyAccess } from '../wallet/key-access';
 import { Proposals, isComplete, isVoteOf, recipientsOf } from '../wallet/proposals';
 import { WalletStatus } from '../wallet/wallet-status';
+import { isInHistory } from './forgotten-payment';
 import { doOrFind } from './lost-answer';
 import { type OpenPayment, OpenPayments } from './open-payments';
 import { type Price, Worth } from './worth';
@@ -147,6 +148,8 @@ export class Payments {
       purpose,
       walletId: wallet.id,
       txpId: txp.id,
+      serviceUrl: wallet.baseUrl,
+      createdOn: txp.createdOn,
       coin: wallet.coin,
       network: wallet.network,
       amount: txp.amount,
@@ -260,8 +263,8 @@ export class Payments {
   private async findOne(wallet: Wallet, purpose: string): Promise<void> {
     const note = await this.open.find(purpose);
     if (note?.state !== 'unknown') return;
-    const txp = await this.look(wallet, note);
-    if (txp) await this.keep({ ...note, state: 'inSight' });
+    const isInSight = !!(await this.look(wallet, note)) || (await this.wasSent(wallet, note));
+    if (isInSight) await this.keep({ ...note, state: 'inSight' });
     else await this.undo(wallet, note, DOUBTS.earlier);
   }
 
@@ -274,16 +277,17 @@ export class Payments {
     if (!note) return { isMade: false };
     const payer = this.profile.getWallet(note.walletId);
     const txp = payer && (await this.look(payer, note));
-    if (payer && txp) {
-      if (txp.status === 'rejected' || hasBeenSeen(payer, note, txp)) {
+    if (payer) {
+      const isMade = txp ? isDone(payer, txp) : await this.wasSent(payer, note);
+      if (txp?.status === 'rejected' || (isMade && hasBeenSeen(payer, note))) {
         await this.forget(note);
         return { isMade: false };
       }
-      if (isDone(payer, txp)) {
+      if (isMade) {
         await this.noteMade(note);
-        return { isMade: true, txp };
+        return { isMade, txp };
       }
-      if (goesOn(payer, txp)) return { isMade: false, txp };
+      if (txp && goesOn(payer, txp)) return { isMade: false, txp };
     }
     const isMade = await this.undo(payer, note, DOUBTS.earlier);
     return isMade ? { isMade, txp } : { isMade };
@@ -297,6 +301,25 @@ export class Payments {
     try {
       const txp = await this.proposals.findTxp(wallet, txpId);
       return txp && this.proposals.requireSame(txp, recipients, fee);
+    } catch (cause) {
+      throw new UnsettledPayment(this.translate.instant(DOUBTS.earlier), { cause });
+    }
+  }
+
+  /**
+   * Whether a payment was sent of which the service knows nothing. It may have lost the wallet since, or
+   * be another one. Then only the transactions tell, once it has found them all.
+   */
+  private async wasSent(wallet: Wallet, note: OpenPayment): Promise<boolean> {
+    try {
+      const status = await answerOf<Status>((done) => wallet.getStatus({}, done));
+      const { scanStatus } = status.wallet;
+      const isNew =
+        wallet.baseUrl !== note.serviceUrl || this.profile.getWalletsToSearch().includes(wallet);
+      const knowsAll = scanStatus === 'success' || (scanStatus === null && !isNew);
+      if (knowsAll) return await isInHistory(wallet, note);
+      if (scanStatus !== 'running') await this.status.startScan(wallet);
+      throw new Error('The wallet service still looks for the transactions');
     } catch (cause) {
       throw new UnsettledPayment(this.translate.instant(DOUBTS.earlier), { cause });
     }
@@ -511,10 +534,12 @@ function isSent({ status }: Txp): boolean {
   return status === 'broadcasted';
 }
 
-/** Whether its wallet has shown it as made for so long that who pays the same means another payment. */
-function hasBeenSeen(wallet: Wallet, { state }: OpenPayment, txp: Txp): boolean {
-  const now = wallet.serviceTime() / 1000;
-  return state !== 'unknown' && isDone(wallet, txp) && now - txp.createdOn > DAY;
+/**
+ * Whether its wallet has shown a payment as made for so long that who pays the same means another
+ * one.
+ */
+function hasBeenSeen(wallet: Wallet, { state, createdOn }: OpenPayment): boolean {
+  return state !== 'unknown' && wallet.serviceTime() / 1000 - createdOn > DAY;
 }
 
 /** Whether nothing is left to do for this velker. */

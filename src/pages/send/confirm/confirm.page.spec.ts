@@ -218,6 +218,32 @@ async function payIntoSilence(page: ConfirmPage): Promise<void> {
   expect(told.splice(0)).toEqual([expect.stringContaining('the payment may exist')]);
 }
 
+it.each([
+  ['was sent', true, 'Already Paid'],
+  ['was not sent', false, 'FinishModalPage'],
+])('pays once, though the service has lost a payment that %s', async (_, afterWork, text) => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  const page = open(wallet, params);
+  await ready(page);
+  const paths = ['getTx', 'removeTxProposal'];
+  const silence = paths.map((path) => ({ path, status: 503 }));
+  await services.fail({ path: 'broadcastTxProposal', status: 503, afterWork }, ...silence);
+  await page.approve();
+  await services.fail();
+  await services.loseWallets();
+  await device.get(WalletProvider).recreate(wallet);
+  do await statusOf(wallet);
+  while (wallet.scanning);
+
+  await device.get(Payments).findUnknown(wallet);
+  const again = open(wallet, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual([expect.stringContaining('may have been sent'), text]);
+  expect(await services.fundsOf('btc', params.toAddress)).toBe(100_000n);
+});
+
 it('pays the same once more after the earlier one was sent from the wallet', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
   const params = { toAddress: await newAddress('btc'), amount: 100_000 };
