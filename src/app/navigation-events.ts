@@ -25,7 +25,7 @@ export class NavigationEvents {
       void this.walletModal.closeScannerFromWithinWallet();
       if (!pageMap.includes(name)) return;
       // The page would open beneath what lies over the stack.
-      this.popup.cancelPageQuestions();
+      this.leavePage();
       const isInWallet = !!this.walletTabs.getTabNav();
       this.layers.closeAbove(isInWallet ? this.walletModal.getWalletDetailsModal() : undefined);
       void this.getSelectedTabNav()?.push(name, params);
@@ -35,8 +35,14 @@ export class NavigationEvents {
     this.events.subscribe('OpenWallet', (wallet, params) => this.openWallet(wallet, params));
   }
 
-  private openWallet(wallet: Wallet, params?: { selectedTabIndex?: number }): void {
+  /** Whoever is asked for a password from then on thinks of the page that opens. */
+  private leavePage(): void {
+    this.layers.pagesOpened++;
     this.popup.cancelPageQuestions();
+  }
+
+  private openWallet(wallet: Wallet, params?: { selectedTabIndex?: number }): void {
+    this.leavePage();
     const { walletId } = wallet.credentials;
     if (wallet.isComplete()) this.walletModal.open('WalletTabsPage', { ...params, walletId });
     else this.walletModal.open('VelkersPage', { walletId });

@@ -71,9 +71,12 @@ export class OpenPayments {
       Boolean,
     );
     // The app has ended in the middle of those that were running.
-    const payments = stored.map((payment) =>
-      payment.state === 'running' ? { ...payment, state: 'unknown' as const } : payment,
-    );
+    const payments = stored.map((payment): OpenPayment => ({
+      // Earlier versions kept neither.
+      ...{ serviceUrl: '', createdOn: 0 },
+      ...payment,
+      state: payment.state === 'running' ? 'unknown' : payment.state,
+    }));
     this.payments.set(new Map(payments.map((payment) => [payment.purpose, payment])));
   }
 

@@ -5,6 +5,7 @@ import { DOUBTS, UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { fetchInvoice, isPaid } from '../invoice/invoice';
+import { LayersProvider } from '../layers/layers.provider';
 import { Logger } from '../logger/logger';
 import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
@@ -82,6 +83,7 @@ interface Signing {
 export class Payments {
   private readonly access = inject(KeyAccess);
   private readonly events = inject(EventsProvider);
+  private readonly layers = inject(LayersProvider);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly profile = inject(ProfileProvider);
@@ -123,6 +125,8 @@ export class Payments {
 
   private async carryOut(order: PaymentOrder): Promise<PaymentEnd> {
     const { wallet, purpose, invoiceId, isPart } = order;
+    const { pagesOpened } = this.layers;
+    const isLeft = () => this.layers.pagesOpened !== pagesOpened;
     const earlier = await this.settleEarlier(
       purpose,
       (payer, txp) => payer === wallet && (order.fits?.(txp) ?? true),
@@ -140,8 +144,18 @@ export class Payments {
         ),
       );
     }
+    // Whoever sees another page by now would take that one for paid.
+    if (isLeft()) throw new Error('PAYMENT_CANCELLED');
     const signing = wallet.canSign ? await this.prepareSigning(wallet) : undefined;
-    order.requireOpen?.();
+    if (isLeft()) throw new Error('PAYMENT_CANCELLED');
+    try {
+      order.requireOpen?.();
+    } catch (reason) {
+      // An earlier try would stay in the wallet, for others to sign.
+      const note = earlier.txp && (await this.open.find(purpose));
+      if (note) return this.withdraw(wallet, note, reason);
+      throw reason;
+    }
 
     // From here on the payment may exist, whatever becomes of its answers and of the app.
     const note: OpenPayment = {
@@ -279,7 +293,8 @@ export class Payments {
     const txp = payer && (await this.look(payer, note));
     if (payer) {
       const isMade = txp ? isDone(payer, txp) : await this.wasSent(payer, note);
-      if (txp?.status === 'rejected' || (isMade && hasBeenSeen(payer, note))) {
+      const { createdOn } = txp ?? note;
+      if (txp?.status === 'rejected' || (isMade && hasBeenSeen(payer, { ...note, createdOn }))) {
         await this.forget(note);
         return { isMade: false };
       }

@@ -15,6 +15,7 @@ import { ActionSheetProvider } from '../../../providers/action-sheet/action-shee
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
+import { LayersProvider } from '../../../providers/layers/layers.provider';
 import { Payments } from '../../../providers/payments/payments.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { PayproProvider } from '../../../providers/paypro/paypro.provider';
@@ -857,6 +858,18 @@ it('pays several at once, in one payment', async () => {
   await page.approve();
   const paid = await Promise.all(payees.map((address) => services.fundsOf('bch', address)));
   expect(paid).toEqual([100_000n, 100_001n]);
+});
+
+it('pays nothing any more once a link has opened another page', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = await newAddress('btc');
+  const page = open(wallet, { toAddress, amount: 100_000 });
+  await ready(page);
+  const paying = page.approve();
+  device.get(LayersProvider).pagesOpened++;
+  await paying;
+  expect(told).toEqual([]);
+  expect(await services.fundsOf('btc', toAddress)).toBe(0n);
 });
 
 it('pays several once, in whichever order they are typed again', async () => {

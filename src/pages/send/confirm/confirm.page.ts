@@ -581,8 +581,8 @@ function purposeOf(tx: PaymentRecord, { id }: Wallet): string {
   const { coin, network, recipients, payProUrl, sendMax, amount } = tx;
   if (payProUrl) return payProUrl;
   const paid = (recipients ?? [{ ...tx, amount: sendMax ? `all of ${id}` : amount }]).map(
-    ({ toAddress, amount }) => `${amount} to ${toAddress}`,
+    // Some QR codes hold addresses in capitals, and those of Ethereum come in either case.
+    ({ toAddress, amount }) => `${amount} to ${toAddress}`.toLowerCase(),
   );
-  // Some QR codes hold addresses in capitals, and those of Ethereum come in either case.
-  return [coin, network, ...paid.sort()].join(' ').toLowerCase();
+  return [coin, network, ...paid.sort()].join(' ');
 }
