@@ -84,7 +84,7 @@ test('what is asked for one page is not answered on the next', async ({ page }) 
     () => press(page, 'Savings'),
   ];
   for (const open of openers) {
-    const password = ask(page, 'showPrompt', 'Password');
+    const password = ask(page, 'showPrompt', 'Password', null);
     await expect(dialog).toBeVisible();
     await open();
     expect(await password).toBeNull();

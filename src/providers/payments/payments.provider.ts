@@ -333,7 +333,7 @@ export class Payments {
         wallet.baseUrl !== note.serviceUrl || this.profile.getWalletsToSearch().includes(wallet);
       const knowsAll = scanStatus === 'success' || (scanStatus === null && !isNew);
       if (knowsAll) return await isInHistory(wallet, note);
-      if (scanStatus !== 'running') await this.status.startScan(wallet);
+      if (scanStatus === null) await this.status.startScan(wallet);
       throw new Error('The wallet service still looks for the transactions');
     } catch (cause) {
       throw new UnsettledPayment(this.translate.instant(DOUBTS.earlier), { cause });

@@ -266,7 +266,9 @@ export class ProposalsPage implements OnDestroy {
     for (const { amount, amountStr, fee } of txps) {
       if (!isHighFee(amount, fee)) continue;
       const share = Math.round(getFeeRate(amount, fee));
-      const text = this.translate.instant('The miner fee takes {share}% of these funds.', { share });
+      const text = this.translate.instant('The miner fee takes {share}% of these funds.', {
+        share,
+      });
       if (!(await this.popup.showConfirm(amountStr, text, null, null, this.page))) return false;
     }
     return true;

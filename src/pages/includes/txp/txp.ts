@@ -65,7 +65,9 @@ export class TxpPage {
     const { coin, message, recipientCount, toAddress } = this.tx();
     if (message || !toAddress) return message;
     // The first of them may get next to nothing.
-    if (recipientCount) return `${this.translate.instant('Multiple recipients:')} ${recipientCount}`;
+    if (recipientCount) {
+      return `${this.translate.instant('Multiple recipients:')} ${recipientCount}`;
+    }
     const contact = findContactName(this.addressbook() ?? {}, coin, toAddress);
     return contact ?? this.translate.instant('Sending');
   });

@@ -220,30 +220,50 @@ async function payIntoSilence(page: ConfirmPage): Promise<void> {
 }
 
 it.each([
-  ['was sent', true, 'Already Paid'],
-  ['was not sent', false, 'FinishModalPage'],
-])('pays once, though the service has lost a payment that %s', async (_, afterWork, text) => {
-  const wallet = await fund('btc', 4_000_000, 4_000_000);
-  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
-  const page = open(wallet, params);
-  await ready(page);
-  const paths = ['getTx', 'removeTxProposal'];
-  const silence = paths.map((path) => ({ path, status: 503 }));
-  await services.fail({ path: 'broadcastTxProposal', status: 503, afterWork }, ...silence);
-  await page.approve();
-  await services.fail();
-  await services.loseWallets();
-  await device.get(WalletProvider).recreate(wallet);
-  do await statusOf(wallet);
-  while (wallet.scanning);
+  ['btc', true],
+  ['btc', false],
+  ['bch', true],
+  ['eth', true],
+] as const)(
+  'pays once in %s though the service loses it (after sending: %s)',
+  async (coin, isSent) => {
+    const [funds, amount] = coin === 'eth' ? [4e18, '1234567890123456789'] : [4e6, '100000'];
+    const wallet = await fund(coin, funds, funds);
+    const params = { toAddress: await newAddress(coin), amount };
+    const page = open(wallet, params);
+    await ready(page);
+    const paths = ['getTx', 'removeTxProposal'];
+    const silence = paths.map((path) => ({ path, status: 503 }));
+    await services.fail(
+      { path: 'broadcastTxProposal', status: 503, afterWork: isSent },
+      ...silence,
+    );
+    await page.approve();
+    await services.fail();
+    await services.mine(coin);
+    await services.loseWallets();
 
-  await device.get(Payments).findUnknown(wallet);
-  const again = open(wallet, params);
-  await ready(again);
-  await again.approve();
-  expect(told).toEqual([expect.stringContaining('may have been sent'), text]);
-  expect(await services.fundsOf('btc', params.toAddress)).toBe(100_000n);
-});
+    // Nobody knows before the service has found the transactions.
+    await services.fail({ path: 'startScan', status: 503 });
+    await expect(device.get(WalletProvider).recreate(wallet)).rejects.toThrow('503');
+    const payments = device.get(Payments);
+    await payments.findUnknown(wallet);
+    expect(payments.unknownOf(wallet)).toHaveLength(1);
+    await services.fail();
+    await payments.findUnknown(wallet);
+    do await statusOf(wallet);
+    while (wallet.scanning);
+    await payments.findUnknown(wallet);
+    expect(payments.unknownOf(wallet)).toEqual([]);
+
+    const again = open(wallet, params);
+    await ready(again);
+    await again.approve();
+    const end = isSent ? 'Already Paid' : 'FinishModalPage';
+    expect(told).toEqual([expect.stringContaining('may have been sent'), end]);
+    expect(await services.fundsOf(coin, params.toAddress)).toBe(BigInt(amount));
+  },
+);
 
 it('pays the same once more after the earlier one was sent from the wallet', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
