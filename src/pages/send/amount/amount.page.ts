@@ -1,6 +1,7 @@
 import { Component, ElementRef, OnInit, computed, inject, input } from '@angular/core';
 import { IonButton, IonIcon } from '@ionic/angular';
-import { arrowForward, close, swapVertical, timeOutline } from 'ionicons/icons';
+import { arrowForward, swapVertical, timeOutline } from 'ionicons/icons';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { plainAmount } from '../../../models/decimals';
 import { translatable } from '../../../models/translatable';
@@ -49,7 +50,7 @@ const REFUSALS = translatable({
 /** Asks for an amount, and hands it to the page that follows or back to the list of recipients. */
 @Component({
   selector: 'page-amount',
-  imports: [IonButton, IonIcon, PAGE_FRAME, PinPad, TranslatePipe],
+  imports: [BarCloseButton, IonButton, IonIcon, PAGE_FRAME, PinPad, TranslatePipe],
   templateUrl: './amount.page.html',
 })
 export class AmountPage extends WalletTabsChild implements OnInit {
@@ -78,7 +79,7 @@ export class AmountPage extends WalletTabsChild implements OnInit {
   readonly overlay = inject<Overlay<TypedPayment>>(Overlay, { optional: true });
 
   protected readonly entry = new AmountEntry(this);
-  protected readonly icons = { arrowForward, close, swapVertical, timeOutline };
+  protected readonly icons = { arrowForward, swapVertical, timeOutline };
   protected readonly unclearText = UNCLEAR_AMOUNT;
   protected readonly isSendMaxButtonShown = computed(
     () => !this.entry.expression() && !this.useAsModal() && TAKE_MAX.includes(this.nextPage()),

@@ -393,8 +393,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
       minerFee: [env.minerFeeHelp, this.translate.instant('Miner Fee')],
     }[urlKey];
     const message = this.translate.instant('This information is available at the website.');
-    const [open, goBack] = [this.translate.instant('Open'), this.translate.instant('Go Back')];
-    void this.externalLinks.open(url, true, title, message, open, goBack);
+    void this.externalLinks.openAfterAsking(url, message, title);
   }
 
   // Failures

@@ -106,13 +106,9 @@ export class WalletDuplicatePage {
   }
 
   protected openHelpExternalLink(): void {
-    void this.externalLinks.open(
+    void this.externalLinks.openAfterAsking(
       env.duplicateHelp,
-      true,
-      null,
       this.translate.instant('Help and support information is available at the website'),
-      this.translate.instant('Open'),
-      this.translate.instant('Go Back'),
     );
   }
 
