@@ -225,6 +225,7 @@ export function removeTxProposal(
   member: Member,
   { id }: MemberOperations['removeTxProposal']['request'],
 ): Nothing {
+  catchUp(service, member);
   return service.db.write(() => {
     const proposal = requireProposal(service, member, id);
     if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
@@ -242,12 +243,21 @@ export function removeTxProposal(
   });
 }
 
+/**
+ * The network may have taken a payment although the service could not store that, on a full disk for
+ * example. Who is told that it was not sent pays again.
+ */
+function catchUp(service: Service, { wallet }: Member): void {
+  followChain(service, service.chains.of(wallet.coin, wallet.network));
+}
+
 /** Sends a payment, once: whoever asks while that is under way shares its answer. */
 export async function broadcastTxProposal(
   service: Service,
   member: Member,
   { id }: MemberOperations['broadcastTxProposal']['request'],
 ): Promise<MemberOperations['broadcastTxProposal']['answer']> {
+  catchUp(service, member);
   const proposal = requireProposal(service, member, id);
   if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
   let sending = service.sending.get(id);
