@@ -46,14 +46,17 @@ it('hands the payment to the merchant, and gives its memo', async () => {
   expect(asked).toEqual([{ chain: 'BTC', currency: 'BTC', transactions: [raw] }]);
 });
 
+const NO_ANSWER = { status: 504, code: 'ERROR', message: 'The merchant gave no answer' };
+
 it.each([
   [400, { message: 'Sold out' }, { code: 'MERCHANT_REFUSED', message: 'Sold out' }],
   // Not the words of a merchant
   [403, 'admin', { code: 'MERCHANT_REFUSED', message: 'The merchant refused the payment' }],
   [400, { code: 'INVOICE_EXPIRED' }, { code: 'INVOICE_EXPIRED' }],
-  [200, 'x'.repeat(20_000), { code: 'ERROR', message: 'The merchant gave no answer' }],
-  [502, '<h1>Bad Gateway</h1>', { code: 'ERROR', message: 'The merchant gave no answer' }],
-  [302, '', { code: 'ERROR', message: 'The merchant gave no answer' }],
+  [200, 'x'.repeat(20_000), NO_ANSWER],
+  [500, { message: 'Try again later' }, NO_ANSWER],
+  [502, '<h1>Bad Gateway</h1>', NO_ANSWER],
+  [302, '', NO_ANSWER],
 ])('pays nothing when the merchant answers %i %j', async (status, body, refusal) => {
   answer = { status, body };
   const txp = await propose();
