@@ -73,6 +73,19 @@ it.each([
   await payer.ask('removeTxProposal', txp);
 });
 
+it('spends what a refused payment would, as the merchant may have kept it', async () => {
+  answer = { status: 400, body: { message: 'Sold out' } };
+  const refused = await propose();
+  await expect(payer.broadcast(refused)).rejects.toMatchObject({ message: 'Sold out' });
+  await payer.ask('removeTxProposal', refused);
+  // On its own it would do, and leave less change.
+  await fund(payer, 100_000n);
+  answer = { status: 200, body: {} };
+  const txp = await propose();
+  expect(txp.inputs).toEqual(refused.inputs);
+  await payer.broadcast(txp);
+});
+
 it('hands a payment over once, and keeps it meanwhile, however many ask', async () => {
   answer = { status: 200, body: { memo: 'Thank you' } };
   let release!: () => void;

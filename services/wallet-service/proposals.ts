@@ -233,6 +233,7 @@ export function removeTxProposal(
       throw new errors.TX_CANNOT_REMOVE();
     }
     service.db.sql('DELETE FROM proposals WHERE id = ?').run(id);
+    expose(service, proposal);
     if (proposal.status !== 'temporary') {
       notify(service, member.wallet, 'TxProposalRemoved', {
         creatorId: member.id,
@@ -241,6 +242,18 @@ export function removeTxProposal(
     }
     return {};
   });
+}
+
+/**
+ * A merchant who was given a payment can send it later, whatever they said. So the next one spends an
+ * output that it needs, and only one of them can be made. Payments of eth have their numbers for that.
+ */
+function expose(service: Service, { walletId, senderId, payment }: Proposal): void {
+  const [input] = payment.inputs;
+  if (!senderId || !payment.payProUrl || !input) return;
+  service.db
+    .sql('INSERT OR IGNORE INTO exposedOutputs VALUES (?, ?)')
+    .run(walletId, outpointOf(input));
 }
 
 /**
