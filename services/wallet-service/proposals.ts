@@ -19,6 +19,10 @@ import { type Member, type Service, secondsNow } from './service';
 
 type Nothing = Record<string, never>;
 
+/** So many proposals of a member may come to nothing within so many seconds. */
+const MOST_IN_VAIN = 5;
+const PATIENCE = 3600;
+
 export function getTx(
   service: Service,
   member: Member,
@@ -62,6 +66,7 @@ export function publishTxProposal(
     if (proposal.signature === signature) return toWireProposal(service, member, proposal);
     if (proposal.status !== 'temporary') throw new errors.TX_NOT_PENDING();
     if (!isSignedAs(service, member, proposal, signature)) throw new errors.BAD_SIGNATURES();
+    requirePatience(service, member);
     checkFunds(service, member, proposal);
 
     const changePath = proposal.payment.change?.path;
@@ -89,6 +94,25 @@ function isSignedAs(
   const { requestPubKey } = member.wallet.velkers.find(({ id }) => id === member.id)!;
   const text = proposalText(toWireProposal(service, member, proposal));
   return isSignedBy(requestPubKey, text, signature);
+}
+
+/**
+ * Lets a member wait whose proposals came to nothing again and again: each new one may hold all funds, and
+ * the others could never pay. Not where they can't pay without this member anyway, or it without them.
+ */
+function requirePatience(service: Service, { id, wallet }: Member): void {
+  if (wallet.m === 1 || wallet.m === wallet.n) return;
+  const { vain } = service.db
+    .sql(
+      `SELECT count(*) AS vain FROM notifications
+       WHERE audience = ? AND type = 'NewTxProposal' AND creatorId = ? AND createdOn > ?
+         AND NOT EXISTS (
+           SELECT 1 FROM proposals
+           WHERE proposals.id = data ->> 'txProposalId' AND status <> 'rejected'
+         )`,
+    )
+    .get(wallet.id, id, secondsNow(service) - PATIENCE)!;
+  if (Number(vain) >= MOST_IN_VAIN) throw new errors.TX_CANNOT_CREATE();
 }
 
 /** Refuses a payment whose funds others have claimed since it was created. */
