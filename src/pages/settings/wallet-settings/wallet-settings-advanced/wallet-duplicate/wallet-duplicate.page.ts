@@ -164,6 +164,7 @@ export class WalletDuplicatePage {
       coin: 'bch',
       account: credentials.account,
       walletPrivKey: credentials.walletPrivKey,
+      duplicateOf: wallet.id,
       compliantDerivation: credentials.compliantDerivation,
       twsurl: this.defaults.tws.url,
       derivationStrategy: credentials.derivationStrategy,
