@@ -86,6 +86,17 @@ it('spends what a refused payment would, as the merchant may have kept it', asyn
   await payer.broadcast(txp);
 });
 
+it('lets whoever signs last remove what the merchant has refused', async () => {
+  answer = { status: 400, body: { message: 'Sold out' } };
+  const [creator, last] = await createTestWallet(bed, { m: 2, n: 2 });
+  await fund(creator, 1_000_000n);
+  const outputs = [{ toAddress: PAYEE, amount: '5000' }];
+  const txp = await creator.publish(await creator.create({ outputs, payProUrl }));
+  await creator.sign(txp);
+  await expect(last.broadcast(await last.sign(txp))).rejects.toMatchObject({ message: 'Sold out' });
+  await last.ask('removeTxProposal', txp);
+});
+
 it('hands a payment over once, and keeps it meanwhile, however many ask', async () => {
   answer = { status: 200, body: { memo: 'Thank you' } };
   let release!: () => void;

@@ -19,9 +19,11 @@ import { type Member, type Service, secondsNow } from './service';
 
 type Nothing = Record<string, never>;
 
-/** So many proposals of a member may come to nothing within so many seconds. */
+/** After so many proposals of a member that came to nothing within a day, others come first for a while. */
 const MOST_IN_VAIN = 5;
-const PATIENCE = 3600;
+/** Seconds. */
+const DAY = 86_400;
+const WAIT = 300;
 
 export function getTx(
   service: Service,
@@ -97,22 +99,28 @@ function isSignedAs(
 }
 
 /**
- * Lets a member wait whose proposals came to nothing again and again: each new one may hold all funds, and
+ * Lets a member wait whose proposals come to nothing again and again: each new one may hold all funds, and
  * the others could never pay. Not where they can't pay without this member anyway, or it without them.
  */
 function requirePatience(service: Service, { id, wallet }: Member): void {
   if (wallet.m === 1 || wallet.m === wallet.n) return;
-  const { vain } = service.db
+  const now = secondsNow(service);
+  const { vain, last } = service.db
     .sql(
-      `SELECT count(*) AS vain FROM notifications
-       WHERE audience = ? AND type = 'NewTxProposal' AND creatorId = ? AND createdOn > ?
-         AND NOT EXISTS (
-           SELECT 1 FROM proposals
-           WHERE proposals.id = data ->> 'txProposalId' AND status <> 'rejected'
-         )`,
+      `SELECT count(*) AS vain, max(endedOn) AS last FROM (
+         SELECT min(createdOn) AS endedOn FROM notifications
+         WHERE audience = ?1 AND type IN ('TxProposalFinallyRejected', 'TxProposalRemoved')
+           AND data ->> 'txProposalId' IN (
+             SELECT data ->> 'txProposalId' FROM notifications
+             WHERE audience = ?1 AND type = 'NewTxProposal' AND creatorId = ?2
+           )
+         GROUP BY data ->> 'txProposalId'
+       ) WHERE endedOn > ?3`,
     )
-    .get(wallet.id, id, secondsNow(service) - PATIENCE)!;
-  if (Number(vain) >= MOST_IN_VAIN) throw new errors.TX_CANNOT_CREATE();
+    .get(wallet.id, id, now - DAY)!;
+  if (Number(vain) >= MOST_IN_VAIN && Number(last) > now - WAIT) {
+    throw new errors.TX_CANNOT_CREATE();
+  }
 }
 
 /** Refuses a payment whose funds others have claimed since it was created. */

@@ -166,7 +166,8 @@ async function importDuplicate(m: number): Promise<Wallet | undefined> {
 it('proves the velkers of a duplicate by the wallet that it comes from', async () => {
   const imported = await importDuplicate(2);
   expect(imported!.areMembersKnown()).toBe(true);
-  expect(imported!.credentials.walletPrivKey).toBeTruthy();
+  const [source] = bob.get(ProfileProvider).getWallets({ coin: 'btc' });
+  expect(imported!.credentials.walletPrivKey).toBe(source.credentials.walletPrivKey);
 });
 
 it('takes no duplicate that another velker has made for fewer signatures', async () => {
