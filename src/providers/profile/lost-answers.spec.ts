@@ -1,3 +1,4 @@
+import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
@@ -144,20 +145,32 @@ it('makes no new wallet on the account of one that the service has lost', async 
   expect(wallet.status).toBe('complete');
 });
 
-it('proves the velkers of a duplicate by the wallet that it comes from', async () => {
+/** Bob opens the duplicate of a 2-of-2 wallet that Ann has made of it. */
+async function importDuplicate(m: number): Promise<Wallet | undefined> {
   const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
   const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
   const joined = await bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
   await ann.get(WalletProvider).fetchStatus(shared, { force: true });
   const { walletPrivKey } = shared.credentials;
   const { keyId } = shared;
-  const duplicate = await ann.createWallet({ coin: 'nvx', m: 2, n: 2, keyId, walletPrivKey });
+  const duplicate = await ann.createWallet({ coin: 'nvx', m, n: 2, keyId, walletPrivKey });
   await ann.get(WalletProvider).copyVelkers(shared, duplicate);
 
   const { mnemonic } = bob.get(KeyProvider).get(joined.keyId);
-  const imported = await bob
+  const source = { walletPrivKey, duplicateOf: joined.id };
+  return bob
     .get(ProfileProvider)
-    .importWithDerivationPath({ coin: 'nvx', n: 2, mnemonic, walletPrivKey });
+    .importWithDerivationPath({ coin: 'nvx', n: 2, mnemonic, ...source });
+}
+
+it('proves the velkers of a duplicate by the wallet that it comes from', async () => {
+  const imported = await importDuplicate(2);
   expect(imported!.areMembersKnown()).toBe(true);
-  expect(imported!.credentials.walletPrivKey).toBe(walletPrivKey);
+  const [source] = bob.get(ProfileProvider).getWallets({ coin: 'btc' });
+  expect(imported!.credentials.walletPrivKey).toBe(source.credentials.walletPrivKey);
+});
+
+it('takes no duplicate that another velker has made for fewer signatures', async () => {
+  await expect(importDuplicate(1)).rejects.toMatchObject({ code: 'SERVER_COMPROMISED' });
+  expect(bob.get(ProfileProvider).getWallets({ coin: 'nvx' })).toEqual([]);
 });

@@ -834,7 +834,7 @@ it.each(['btc', 'eth'] as const)('pays what a shop asks for in %s', async (coin)
     requiredFeeRate: coin === 'eth' ? requiredFeeRate : requiredFeeRate! * 1024,
   });
   await ready(page);
-  await services.fail({ path: payProUrl.slice(-10), status: 500, times: 1 });
+  await services.fail({ path: payProUrl.slice(-10), status: 400, times: 1 });
   await page.approve();
   await page.approve();
   expect(told).toEqual(['The merchant refused the payment', 'FinishModalPage']);
