@@ -34,6 +34,7 @@ import { ExpiryCountdown } from '../../../payment/expiry-countdown';
 import { getFeeRate, isHighFee } from '../../../payment/miner-fee';
 import { type MadePayment, PaymentFinish } from '../../../payment/payment-finish';
 import { PaymentScreen } from '../../../payment/payment-screen';
+import { SendMax } from '../../../payment/send-max';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { memoFor } from '../../invoice/invoice-payment';
 import { toStatus } from '../shift-status';
@@ -49,13 +50,6 @@ interface Prepared {
 const MOST_SECONDS = 1e11;
 /** In ms. The list of swaps asks again. */
 const STATUS_TIMEOUT = 5000;
-
-const EXCLUDED = translatable({
-  belowFee:
-    'A total of {{fee}} {{coin}} were excluded. These funds come from UTXOs smaller than the network fee provided.',
-  aboveMaxSize:
-    'A total of {{fee}} {{coin}} were excluded. The maximum size allowed for a transaction was exceeded.',
-});
 
 /** The last look at a swap, and the payment to the service that starts it. */
 @Component({
@@ -132,6 +126,7 @@ export class ShapeshiftConfirmPage {
   private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly sendMax = inject(SendMax);
   private readonly shapeshift = inject(ShapeshiftProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
@@ -236,15 +231,7 @@ export class ShapeshiftConfirmPage {
     this.onGoingProcess.set('calculatingSendMax');
     let info: SendMaxInfo;
     try {
-      const { coin } = wallet;
-      const network = this.shapeshift.getNetwork();
-      const feePerKb = await this.fees.getFeeRate(coin, network, this.fees.getCurrentFeeLevel());
-      this.onGoingProcess.set('retrievingInputs');
-      info = await this.walletProvider.getSendMaxInfo(wallet, {
-        feePerKb,
-        excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
-        returnInputs: true,
-      });
+      info = await this.sendMax.getInfo(wallet);
     } catch (cause) {
       this.logger.error('ShapeShift: could not get SendMax info', cause);
       throw new Error(this.translate.instant('Error getting SendMax information'), { cause });
@@ -258,10 +245,11 @@ export class ShapeshiftConfirmPage {
 
   /** Tells what can't be sent. */
   private async limitSendMax(
-    { coin }: Wallet,
+    wallet: Wallet,
     info: SendMaxInfo,
     { minimum, maxLimit }: MarketInfo,
   ): Promise<number> {
+    const { coin } = wallet;
     const most = this.toUnits(coin, maxLimit);
     if (info.amount > most) {
       await this.popup.showAlert(
@@ -275,21 +263,12 @@ export class ShapeshiftConfirmPage {
         min: plain(minimum),
       });
     }
-    const tell = (text: string, units: number) =>
-      this.fill(text, {
-        fee: plain(this.txFormat.satToUnit(units, coin)),
-        coin: this.coins().from,
-      });
-    const texts = [
-      tell(
-        translatable('{{fee}} {{coin}} will be deducted for bitcoin networking fees.'),
-        info.fee,
-      ),
-    ];
-    if (info.utxosBelowFee > 0) texts.push(tell(EXCLUDED.belowFee, info.amountBelowFee));
-    if (info.utxosAboveMaxSize > 0)
-      texts.push(tell(EXCLUDED.aboveMaxSize, info.amountAboveMaxSize));
-    await this.popup.showAlert(null, texts.join('\n'));
+    const fee = this.fill(
+      translatable('{{fee}} {{coin}} will be deducted for bitcoin networking fees.'),
+      { fee: plain(this.txFormat.satToUnit(info.fee, coin)), coin: this.coins().from },
+    );
+    const excluded = this.sendMax.textsOfExcluded(wallet, info);
+    await this.popup.showAlert(null, [fee, ...excluded].join('\n'));
     return info.amount;
   }
 
