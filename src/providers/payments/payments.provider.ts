@@ -65,6 +65,8 @@ interface SettledPayment {
   invoiceId?: string;
   /** Otherwise it is left to the other velkers. */
   isSent: boolean;
+  /** Absent if only the merchant could tell. */
+  txp?: Txp;
 }
 
 /** Signs payments of one wallet, and takes each off the balance that they have in common. */
@@ -199,7 +201,8 @@ export class Payments {
     return this.turns.run(purpose, async () => {
       const note = await this.open.find(purpose);
       const { isMade, txp } = await this.settleEarlier(purpose);
-      return isMade ? { invoiceId: note?.invoiceId, isSent: txp?.status !== 'pending' } : undefined;
+      if (!isMade) return undefined;
+      return { invoiceId: note?.invoiceId, isSent: txp?.status !== 'pending', txp };
     });
   }
 

@@ -183,5 +183,5 @@ it('tells that nothing was paid now, if an earlier top-up had got through', asyn
   await services.fail();
   await choose(open(50), wallet);
   await vi.waitFor(() => expect(told).toContain('QuenroCardPage'));
-  expect(told[0]).toContain('nothing was paid a second time');
+  expect(told[0]).toMatch(/^0\.\d+ BTC \(2\d\.\d\d USD\): .* nothing was paid a second time/);
 });

@@ -214,8 +214,9 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     await this.preparation.run(
       async (isLatest) => {
         this.onGoingProcess.set('retrievingInputs');
-        if (await this.payments.settle(this.purpose())) {
-          await this.openFinishModal(wallet, { isEarlier: true });
+        const earlier = await this.payments.settle(this.purpose());
+        if (earlier) {
+          await this.openFinishModal(wallet, { isEarlier: true, txp: earlier.txp });
           return;
         }
         const { amount, currency } = await this.calculateAmount(wallet);
@@ -357,14 +358,14 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   /** Tells how the payment ended, and opens the page of the card. */
   private async openFinishModal(
     { credentials }: Wallet,
-    { isEarlier }: Pick<MadePayment, 'isEarlier'>,
+    { isEarlier, txp }: Pick<MadePayment, 'isEarlier' | 'txp'>,
   ): Promise<void> {
     this.onGoingProcess.clear();
     const finishComment =
       credentials.m === 1
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
-    const texts = isEarlier ? this.finish.textsOfEarlier() : { finishText: '', finishComment };
+    const texts = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText: '', finishComment };
     await (
       await this.finish.tell(this.purpose(), texts)
     ).closed;

@@ -173,9 +173,10 @@ export class ShapeshiftConfirmPage {
     let title: string | undefined;
     try {
       if (!from || !to) throw new Error(this.translate.instant('No wallet found'));
-      if (await this.payments.settle(this.purpose())) {
-        // The list of swaps has the earlier one.
-        await this.openFinishModal({ isEarlier: true });
+      const earlier = await this.payments.settle(this.purpose());
+      if (earlier) {
+        // The list of swaps has it.
+        await this.openFinishModal({ isEarlier: true, txp: earlier.txp });
         return;
       }
       const market = await this.ask<MarketInfo>((done) =>
@@ -468,8 +469,13 @@ export class ShapeshiftConfirmPage {
     await this.save(...news).catch((error) => this.logger.error(error));
   }
 
-  private async openFinishModal({ isEarlier }: Pick<MadePayment, 'isEarlier'>): Promise<void> {
-    const params = isEarlier ? this.finish.textsOfEarlier() : { finishText: 'Transaction Sent' };
+  private async openFinishModal({
+    isEarlier,
+    txp,
+  }: Pick<MadePayment, 'isEarlier' | 'txp'>): Promise<void> {
+    const isLeft = txp?.status === 'pending';
+    const finishText = isLeft ? this.translate.instant('Proposal created') : 'Transaction Sent';
+    const params = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText };
     await (
       await this.finish.tell(this.purpose(), params)
     ).closed;
