@@ -373,6 +373,7 @@ export class Payments {
 
   /** Sends a payment that has all its signatures. */
   async broadcast(wallet: Wallet, txp: Txp): Promise<Txp> {
+    this.requireOffer(wallet, txp);
     const sent = await this.send(wallet, txp);
     await this.noteSigned(sent);
     return sent;
@@ -407,6 +408,7 @@ export class Payments {
   }
 
   private async finish(wallet: Wallet, txp: Txp, signing: Signing): Promise<Txp> {
+    this.requireOffer(wallet, txp);
     const send = (signed: Txp) => this.send(wallet, signed);
     const finished = await this.complete(wallet, txp, signing, send);
     await this.noteSigned(finished);
@@ -421,6 +423,13 @@ export class Payments {
     await this.open.load().catch((error) => this.logger.error(error));
     const note = this.open.all().find(({ txpId }) => txpId === id);
     if (note && !note.isPart) await this.forget(note);
+  }
+
+  /** Whoever made the offer that is paid by this may keep what comes too late. */
+  private requireOffer(wallet: Wallet, { customData }: Txp): void {
+    const { expires } = Object(customData) as { expires?: unknown };
+    if (typeof expires !== 'number' || wallet.serviceTime() < expires) return;
+    throw new Error(this.translate.instant('This offer has expired. Please try again.'));
   }
 
   async reject(wallet: Wallet, txp: Txp): Promise<Txp> {

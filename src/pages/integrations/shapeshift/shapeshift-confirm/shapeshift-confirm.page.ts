@@ -194,7 +194,8 @@ export class ShapeshiftConfirmPage {
       const shapeInfo = await this.createShift(from, to, amount);
       const toAddress = this.getNewAddressFormat(shapeInfo.deposit, from.coin);
       title = this.translate.instant('Could not create transaction');
-      const createdTx = await this.createTx(from, toAddress, amount, sendMax);
+      const expires = expiryOf(shapeInfo);
+      const createdTx = await this.createTx(from, { toAddress, amount, expires }, sendMax);
       const withdrawal = this.toUnits(to.coin, shapeInfo.withdrawalAmount);
       this.onGoingProcess.clear();
       this.prepared.set({ createdTx, shapeInfo, withdrawal });
@@ -296,15 +297,13 @@ export class ShapeshiftConfirmPage {
     if (!isAsked) {
       throw new Error(this.translate.instant('The offer differs from what was asked for.'));
     }
-    const expiration = toNumber(shapeInfo.expiration);
-    this.countDown.paymentTimeControl(expiration > MOST_SECONDS ? expiration : expiration * 1000);
+    this.countDown.paymentTimeControl(expiryOf(shapeInfo));
     return shapeInfo;
   }
 
   private async createTx(
     wallet: Wallet,
-    toAddress: string,
-    amount: number,
+    { toAddress, amount, expires }: { toAddress: string; amount: number; expires: number },
     sendMax?: SendMaxInfo,
   ): Promise<Txp> {
     const message = memoFor(wallet, this.getTitle());
@@ -313,7 +312,8 @@ export class ShapeshiftConfirmPage {
         outputs: [{ toAddress, amount, message }],
         message,
         excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
-        customData: { shapeShift: toAddress, service: 'shapeshift' },
+        // `Payments` heeds the time: those who sign later don't see the offer.
+        customData: { shapeShift: toAddress, service: 'shapeshift', expires },
         ...(sendMax
           ? { inputs: sendMax.inputs, fee: sendMax.fee }
           : { feeLevel: this.fees.getCurrentFeeLevel() }),
@@ -555,6 +555,12 @@ export class ShapeshiftConfirmPage {
     await this.popup.showAlert(title ?? this.translate.instant('Error'), message);
     await this.stack.pop();
   }
+}
+
+/** In ms. */
+function expiryOf({ expiration }: ShiftOffer): number {
+  const time = toNumber(expiration);
+  return time > MOST_SECONDS ? time : time * 1000;
 }
 
 /** "0.0000005" */
