@@ -207,6 +207,20 @@ export class Payments {
   }
 
   /**
+   * The wallet of an earlier try. It may seem to have no funds, as that try can hold them all. Never
+   * fails.
+   */
+  async payerOf(
+    isFor: (earlier: OpenPayment, payer: Wallet) => boolean,
+  ): Promise<Wallet | undefined> {
+    await this.open.load().catch((error) => this.logger.error(error));
+    return this.open
+      .all()
+      .map((earlier) => ({ earlier, payer: this.profile.getWallet(earlier.walletId) }))
+      .find(({ earlier, payer }) => payer && isFor(earlier, payer))?.payer;
+  }
+
+  /**
    * An earlier try that waits for this wallet's signature, or for its way. `make` goes on with it: it may
    * hold the very funds that another one would need.
    */

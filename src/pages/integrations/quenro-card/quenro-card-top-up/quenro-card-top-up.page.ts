@@ -165,9 +165,15 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
         coin: Object.hasOwn(coins, unit) ? unit : undefined,
       });
       this.payer.wallets.set(wallets);
-      if (wallets.length) this.showWallets();
-      else void this.showErrorAndBack(this.translate.instant('No wallets available'));
+      void this.choosePayer();
     });
+  }
+
+  private async choosePayer(): Promise<void> {
+    const canPay =
+      this.payer.wallets().length > 0 || (await this.payer.offerEarlier(this.purpose()));
+    if (canPay) this.showWallets();
+    else await this.showErrorAndBack(this.translate.instant('No wallets available'));
   }
 
   ionViewWillLeave(): void {
