@@ -45,8 +45,6 @@ export interface PaymentOrder {
   fits?: (earlier: Txp) => boolean;
   /** Of the payment service, which then tells whether it got the money. */
   invoiceId?: string;
-  /** Only a part of what the user wants: whoever signs it in the wallet has yet to see to the rest. */
-  isPart?: boolean;
   /** For a payment that must not wait for others: a wallet without its key can't make it. */
   needsKey?: boolean;
 }
@@ -123,7 +121,7 @@ export class Payments {
   }
 
   private async carryOut(order: PaymentOrder): Promise<PaymentEnd> {
-    const { wallet, purpose, invoiceId, isPart } = order;
+    const { wallet, purpose, invoiceId } = order;
     const earlier = await this.settleEarlier(
       purpose,
       (payer, txp) => payer === wallet && (order.fits?.(txp) ?? true),
@@ -155,7 +153,6 @@ export class Payments {
       fee: txp.fee,
       recipients: recipientsOf(txp),
       invoiceId,
-      isPart,
       state: 'running',
     };
     await this.open.set(note).catch(async (error) => {
@@ -436,7 +433,7 @@ export class Payments {
   private async noteSigned({ id }: Txp): Promise<void> {
     await this.open.load().catch((error) => this.logger.error(error));
     const note = this.open.all().find(({ txpId }) => txpId === id);
-    if (note && !note.isPart) await this.forget(note);
+    if (note) await this.forget(note);
   }
 
   /** Whoever made the offer that is paid by this may keep what comes too late. */
