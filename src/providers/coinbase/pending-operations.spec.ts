@@ -197,23 +197,35 @@ it('waits for the transaction of a purchase, but not for ever', async () => {
   );
 });
 
-it('finds the coins of a sale among others of the same amount, but does not wait for ever', async () => {
-  await deposit(3_000_000);
+/** Of 0.03 BTC, which the exchange has yet to show. */
+async function orderSale(id: string): Promise<CoinbaseTx> {
   const { accessToken, accountId } = link;
   const { data: earlier } = await ask<Answer<CoinbaseTx[]>>((cb) =>
     coinbase.api.getTransactions(accessToken, accountId, cb),
   );
-  const sale: CoinbaseTx = {
-    id: 'sale',
+  return {
+    id,
     type: 'send',
     status: 'pending',
+    created_at: new Date().toISOString(),
     amount: { amount: '0.03', currency: 'BTC' },
     from: {},
     isOrder: true,
     earlierIds: earlier.map(({ id }) => id),
     payment_method: 'bank',
   };
-  await store({ ...sale, created_at: new Date().toISOString() });
+}
+
+it('sells for each of two sales its own coins, though both are as large', async () => {
+  for (const id of ['first', 'second']) await store(await orderSale(id));
+  for (let count = 0; count < 2; count++) await deposit(3_000_000);
+  await passUntil((txs) => expect(txs.map(({ isOrder }) => !isOrder)).toEqual([true, true]));
+});
+
+it('finds the coins of a sale among others of the same amount, but does not wait for ever', async () => {
+  await deposit(3_000_000);
+  const sale = await orderSale('sale');
+  await store(sale);
   await deposit(3_000_000);
   const details = { title: 'Received Bitcoin' };
   const txs = await passUntil((txs) =>

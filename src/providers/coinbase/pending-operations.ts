@@ -113,8 +113,15 @@ export class PendingOperations {
   }
 
   private async proceed(tx: CoinbaseTx, pass: Pass): Promise<void> {
+    if (tx.isOrder && tx.type === 'buy') {
+      await this.findPurchase(tx, pass);
+      return;
+    }
     if (tx.isOrder) {
-      await (tx.type === 'buy' ? this.findPurchase(tx, pass) : this.findDeposit(tx, pass));
+      // One after the other: two sales may be as large.
+      const id = await this.orders.take(() => this.findDeposit(tx, pass));
+      // The exchange may have shown it only once it was confirmed.
+      if (id) await this.processOne(id, pass);
       return;
     }
     const now = await this.look(tx.id, pass.link);
@@ -149,8 +156,10 @@ export class PendingOperations {
   }
 
   /** The sale goes on as the transaction that brings its coins, once the exchange shows that. */
-  private async findDeposit(order: CoinbaseTx, pass: Pass): Promise<void> {
-    const { link, logouts } = pass;
+  private async findDeposit(
+    order: CoinbaseTx,
+    { link, logouts }: Pass,
+  ): Promise<string | undefined> {
     const { accessToken, accountId } = link;
     const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
       this.coinbase.api.getTransactions(accessToken, accountId, cb),
@@ -162,7 +171,7 @@ export class PendingOperations {
     );
     if (!found) {
       requireRecent(order, 'Coinbase has received no bitcoin for this sale');
-      return;
+      return undefined;
     }
     const { description, payment_method, price_sensitivity } = order;
     const { sell_price_amount, sell_price_currency } = order;
@@ -179,8 +188,7 @@ export class PendingOperations {
       delete txs[order.id];
       txs[tx.id] = tx;
     }, logouts);
-    // The exchange may have shown it only once it was confirmed.
-    await this.processOne(tx.id, pass);
+    return tx.id;
   }
 
   /** Sells what has arrived from a wallet, unless the price has moved too far since. */

@@ -283,7 +283,14 @@ export class GiftCardProvider {
   private async checkInvoice(card: GiftCard): Promise<GiftCard> {
     const isRecent = this.time.withinPastDay(card.date);
     if (card.status !== 'PENDING' || (card.isPaid && isRecent)) return card;
-    const { status } = await fetchInvoice(this.invoices.getNetwork(), card.invoiceId);
+    const invoice = await fetchInvoice(this.invoices.getNetwork(), card.invoiceId).catch(
+      (error) => {
+        if (!card.isPaid) throw error;
+        this.logger.warn('No word of the invoice of a paid card:', error);
+      },
+    );
+    if (!invoice) return card;
+    const { status } = invoice;
     // It may be paid, by a payment that the network has not confirmed in time. Later, only people can
     // help, but its code is still asked for.
     if (status === 'invalid' && !isRecent) return { ...card, status: 'FAILURE' };

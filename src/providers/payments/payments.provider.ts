@@ -203,6 +203,11 @@ export class Payments {
     });
   }
 
+  /** The id of the proposal of an earlier try that nothing has ended yet. */
+  async earlierIdOf(purpose: string): Promise<string | undefined> {
+    return (await this.open.find(purpose))?.txpId;
+  }
+
   /**
    * The wallet of an earlier try. It may seem to have no funds, as that try can hold them all. Never
    * fails.

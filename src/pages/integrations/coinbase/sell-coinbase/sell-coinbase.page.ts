@@ -126,9 +126,10 @@ export class SellCoinbasePage extends TradePage {
   sellConfirm(): Promise<void> {
     const question = `Selling bitcoin for ${this.amount()} ${this.currency()}`;
     return this.approve(question, 'sellingBitcoin', async () => {
-      const payment = await this.pay(this.wallet!, this.toSend!);
+      const earlierId = await this.payments.earlierIdOf(this.purpose());
+      const payment = await this.pay(this.wallet!, this.toSend!, earlierId);
       this.onGoingProcess.clear();
-      if (payment.end === 'not made') await this.forgetSale();
+      if (payment.end === 'not made') await this.forgetSales(earlierId);
       // Whatever the wallet service tells: if the coins were sent, the exchange has them.
       if (payment.end !== 'made' && !(await this.hasArrived(payment.reason))) throw payment.reason;
       const isEarlier = payment.end === 'made' && payment.isEarlier;
@@ -144,7 +145,7 @@ export class SellCoinbasePage extends TradePage {
     return `sale at the exchange ${this.deposit!.accountId}`;
   }
 
-  private pay(wallet: Wallet, shown: Txp): Promise<PaymentEnd> {
+  private pay(wallet: Wallet, shown: Txp, earlierId?: string): Promise<PaymentEnd> {
     return this.payments.make({
       wallet,
       purpose: this.purpose(),
@@ -163,7 +164,7 @@ export class SellCoinbasePage extends TradePage {
           throw new Error('The miner fee has risen. Please check the payment and try again.');
         }
         // Nothing is left of an earlier try by now.
-        await this.forgetSale();
+        await this.forgetSales(earlierId);
         await this.keepSale(wallet, txp, link);
         return txp;
       },
@@ -221,7 +222,7 @@ export class SellCoinbasePage extends TradePage {
   // The sale
 
   /** From here on the coins are sold once the exchange has them, even if the app ends. */
-  private async keepSale(wallet: Wallet, { amount }: Txp, link: CoinbaseLink): Promise<void> {
+  private async keepSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<void> {
     const { accessToken, accountId } = link;
     const { data: price } = await ask<Answer<Money>>((cb) =>
       this.coinbase.api.sellPrice(accessToken, 'USD', cb),
@@ -232,8 +233,7 @@ export class SellCoinbasePage extends TradePage {
     const bitcoin = plainCoins(amount, 'btc');
     this.logger.debug('Saving transaction to process later...');
     const order: CoinbaseTx = {
-      // One for each amount, as it is by this that the coins are found.
-      id: `sale of ${bitcoin}`,
+      id: saleOf(id),
       type: 'send',
       status: 'pending',
       amount: { amount: bitcoin, currency: 'BTC' },
@@ -252,13 +252,15 @@ export class SellCoinbasePage extends TradePage {
   }
 
   /** A failure is logged. It leaves a sale in the list whose coins never come. */
-  private async forgetSale(): Promise<void> {
-    const order = this.sale?.order;
+  private async forgetSales(earlierId?: string): Promise<void> {
+    const ids = [this.sale?.order.id, earlierId && saleOf(earlierId)].filter((id) => !!id);
     this.sale = undefined;
-    if (!order) return;
-    await ask((cb) => this.coinbase.savePendingTransaction(order, { remove: true }, cb)).catch(
-      () => undefined,
-    );
+    for (const id of ids) {
+      const order = { id } as CoinbaseTx;
+      await ask((cb) => this.coinbase.savePendingTransaction(order, { remove: true }, cb)).catch(
+        () => undefined,
+      );
+    }
   }
 
   /** @param reason why the payment has not ended well. Only some leave a doubt. */
@@ -276,4 +278,9 @@ export class SellCoinbasePage extends TradePage {
     }
     return false;
   }
+}
+
+/** The id of a sale, by that of the proposal which sends its coins. */
+function saleOf(txpId: string): string {
+  return `sale ${txpId}`;
 }
