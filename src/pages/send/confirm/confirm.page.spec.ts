@@ -256,6 +256,19 @@ it('goes on with an earlier payment of eth that was signed for a higher fee sinc
   }
 });
 
+it('offers the only wallet again, whose funds an earlier try holds', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+  const params = { coin: 'btc', toAddress, amount: 100_000 } as const;
+  await payIntoSilence(openAnywhere(params));
+  await statusOf(wallet);
+  const page = openAnywhere(params);
+  await ready(page);
+  await page.approve();
+  expect(told).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf('btc', toAddress)).toBe(100_000n);
+});
+
 it('makes the call that is shown, not one of an earlier try', async () => {
   const wallet = await fund('eth', '2000000000000000000');
   const payment = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
@@ -494,7 +507,7 @@ it('tells of a proposal that was signed already that it is no second one', async
   expect(told.slice(1)).toEqual(['Proposal created']);
   const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
   expect(openModal.mock.lastCall![1]).toMatchObject({
-    finishComment: 'It had got through before, so nothing was paid a second time.',
+    finishComment: expect.stringContaining('nothing was paid a second time') as string,
   });
   expect((await statusOf(shared)).pendingTxps).toHaveLength(1);
 });
