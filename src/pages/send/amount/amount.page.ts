@@ -19,6 +19,7 @@ import { listenForKeys } from '../../../providers/layers/listen-for-keys';
 import { Logger } from '../../../providers/logger/logger';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { RateProvider, UNKNOWN_RATE } from '../../../providers/rate/rate.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../page-frame';
@@ -37,12 +38,15 @@ const TAKE_MAX: (NextPage | undefined)[] = [
   'ShapeshiftConfirmPage',
 ];
 
+/** What follows takes coins, and by money means what it is worth now. */
+const NEED_RATES: (NextPage | undefined)[] = [undefined, 'CustomAmountPage'];
+
 const REFUSALS = translatable({
   balance: {
     title: 'Error',
     msg: 'The balance of this wallet is not known yet. Please try again.',
   },
-  rate: { title: 'Error', msg: 'The exchange rate is not known yet. Please try again.' },
+  rate: { title: 'Error', msg: UNKNOWN_RATE },
   unclear: { title: 'Error', msg: UNCLEAR_AMOUNT },
 });
 
@@ -103,6 +107,7 @@ export class AmountPage extends WalletTabsChild implements OnInit {
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
+  private readonly rates = inject(RateProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack, { optional: true });
   private readonly statusBar = inject(StatusBar);
@@ -166,6 +171,12 @@ export class AmountPage extends WalletTabsChild implements OnInit {
     const amount = useSendMax ? null : typed;
     const currency = this.entry.unit().id.toUpperCase();
     const coin = this.entry.currentCoin();
+    const needsRate =
+      this.entry.unit().isFiat && !useSendMax && NEED_RATES.includes(this.nextPage());
+    if (needsRate && !this.rates.isFresh(coin)) {
+      this.rates.renewRates();
+      return this.refuse(REFUSALS.rate);
+    }
     const id = this.id()!;
     switch (this.nextPage()) {
       case 'CustomAmountPage':
