@@ -2,8 +2,8 @@ import type { Wallet } from '../../models/wallet';
 import { sumOf } from './totals';
 
 const worth = (totalBalanceAlternative?: string, alternativeIsoCode = 'USD') =>
-  ({ cachedStatus: { totalBalanceAlternative, alternativeIsoCode } }) as Wallet;
-const failed = {} as Wallet;
+  ({ cachedStatus: { wallet: {}, totalBalanceAlternative, alternativeIsoCode } }) as Wallet;
+const failed = { cachedStatus: {} } as Wallet;
 
 it.each([
   ['all values', [worth('1,234,567.89'), worth('10.00')], 1234577.89],

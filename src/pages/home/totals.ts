@@ -2,7 +2,8 @@ import type { Wallet } from '../../models/wallet';
 
 /** What wallets are worth together. Nothing if none of them has a value, or the first no status. */
 export function sumOf(wallets: readonly Wallet[]): { amount: number; isoCode: string } | undefined {
-  if (!wallets[0]?.cachedStatus) return undefined;
+  // The field is there from the start, but empty until the service has answered.
+  if (!wallets[0]?.cachedStatus?.wallet) return undefined;
   let amount = 0;
   let isoCode: string | undefined;
   for (const { cachedStatus } of wallets) {
