@@ -8,8 +8,8 @@ export function sumOf(wallets: readonly Wallet[]): { amount: number; isoCode: st
   let isoCode: string | undefined;
   for (const { cachedStatus } of wallets) {
     const text = cachedStatus?.totalBalanceAlternative;
-    // Without a rate, it is 0. An empty wallet has "0.00".
-    if (!text || text === '0') continue;
+    // There is none without a rate. An empty wallet has "0.00".
+    if (!text) continue;
     amount += Number(text.replaceAll(',', ''));
     isoCode = cachedStatus.alternativeIsoCode;
   }
