@@ -178,19 +178,17 @@ it.each<[string, () => Promise<Door>]>([
   }
 });
 
-it.each([
-  'a payment',
-  'one of several recipients',
-  'a request',
-  'a request on the receive page',
-])('turns money into coins for %s by no rate of yesterday', async (name) => {
-  const take = await doors[name]();
-  vi.spyOn(TestBed.inject(ErrorSheetProvider), 'tell').mockResolvedValue(undefined);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
-  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
-  expect(await take('100')).toBeUndefined();
+it.each(['a payment', 'one of several recipients', 'a request', 'a request on the receive page'])(
+  'turns money into coins for %s by no rate of yesterday',
+  async (name) => {
+    const take = await doors[name]();
+    vi.spyOn(TestBed.inject(ErrorSheetProvider), 'tell').mockResolvedValue(undefined);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+    expect(await take('100')).toBeUndefined();
 
-  // It was asked for anew.
-  vi.stubGlobal('fetch', new RateSources().fetch);
-  await vi.waitFor(async () => expect(await take('100')).toBe(100));
-});
+    // It was asked for anew.
+    vi.stubGlobal('fetch', new RateSources().fetch);
+    await vi.waitFor(async () => expect(await take('100')).toBe(100));
+  },
+);
