@@ -192,3 +192,9 @@ it.each(['a payment', 'one of several recipients', 'a request', 'a request on th
     await vi.waitFor(async () => expect(await take('100')).toBe(100));
   },
 );
+
+it('has new rates before an amount is typed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  await doors['a payment']();
+  await vi.waitFor(() => expect(TestBed.inject(RateProvider).isFresh('btc')).toBe(true));
+});

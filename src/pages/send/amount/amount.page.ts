@@ -137,6 +137,8 @@ export class AmountPage extends WalletTabsChild implements OnInit {
     if (this.isForPurchase()) void this.statusBar.styleBlackOpaque();
     this.disableHardwareKeyboard = false;
     this.events.subscribe('Wallet/disableHardwareKeyboard', this.disableKeys);
+    // If they are old, new ones are there by the time an amount is typed.
+    this.rates.renewRates();
     if (this.isFirstEntry) void this.entry.applyPreference();
     this.isFirstEntry = false;
   }
