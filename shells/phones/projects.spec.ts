@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import app from '../../src/assets/appConfig.json' with { type: 'json' };
 import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 import { makeProjects } from './projects';
@@ -37,9 +37,11 @@ it('tells Android how to start the app, and what it may use', async () => {
   expect(values('queries data', 'scheme')).toEqual(SHARE_SCHEMES);
   expect(values('activity', 'screenOrientation')).toEqual(['portrait']);
   expect(values('application', 'allowBackup')).toEqual(['false']);
-  for (const rules of ['dataExtractionRules', 'networkSecurityConfig']) {
-    await readXml(`android/app/src/main/res/${values('application', rules)[0]!.slice(1)}.xml`);
-  }
+  const rulesOf = (name: string) =>
+    readXml(`android/app/src/main/res/${values('application', name)[0]!.slice(1)}.xml`);
+  await rulesOf('dataExtractionRules');
+  const network = await rulesOf('networkSecurityConfig');
+  expect(network.querySelector('[includeSubdomains="true"]')?.textContent).toBe('localhost');
   expect(values('uses-permission', 'name')).toEqual(
     ['INTERNET', 'CAMERA', 'POST_NOTIFICATIONS', 'USE_BIOMETRIC'].map(
       (name) => `android.permission.${name}`,
@@ -61,6 +63,12 @@ it('tells Android how to start the app, and what it may use', async () => {
   expect(plugins).toContain('@capacitor/app');
   // Nobody has put its keys there.
   expect(plugins).not.toContain('push-notifications');
+
+  for (const copy of ['android/app/src/main/assets', 'ios/App/App']) {
+    const text = await readFile(join(root, copy, 'capacitor.config.json'), 'utf8');
+    const { webDir: builtIn } = JSON.parse(text) as { webDir: string };
+    expect(isAbsolute(builtIn)).toBe(false);
+  }
 
   const code = 'android/app/src/main/java/org/fernwick/wallet';
   const activity = await readFile(join(root, code, 'MainActivity.java'), 'utf8');
