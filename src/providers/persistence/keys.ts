@@ -46,7 +46,6 @@ export const Keys = {
   TX_HISTORY: (walletId: string, part = 0) =>
     plain(`txsHistory-${walletId}${part ? `.${part}` : ''}`),
   LAST_ADDRESS: (walletId: string) => plain(`lastAddress-${walletId}`),
-  JOINING_KEY: (walletId: string) => plain(`joiningKey-${walletId}`),
   BACKUP: (walletId: string) => plain(`backup-${walletId}`),
   BACKUP_WALLET_GROUP: (keyId: string) => plain(`walletGroupBackup-${keyId}`),
   HIDE_BALANCE: (walletId: string) => plain(`hideBalance-${walletId}`),
