@@ -348,6 +348,11 @@ test('a wallet service that does not answer is left again', async ({ page, error
   await setService('prod');
   errors.splice(0); // Of the browser, which could not reach the service.
   expect(await askService()).toBeUndefined();
+  const app = await appOf(page);
+  const searched = await app.evaluate(({ profile }) =>
+    profile.getWalletsToSearch().map(({ id }) => id),
+  );
+  expect(searched).toEqual([walletId]);
 });
 
 test('a wallet is duplicated with its keys and their password', async ({

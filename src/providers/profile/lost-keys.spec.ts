@@ -1,3 +1,4 @@
+import type { Profile } from '../../models/profile';
 import { TestDevice, TestUser } from '../../testing/device';
 import {
   FORMS,
@@ -6,6 +7,7 @@ import {
   idsOf,
   leave,
   lock,
+  secondForm,
   setStage,
 } from '../../testing/earlier-forms';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
@@ -91,6 +93,32 @@ describe('wallets whose keys are missing', () => {
     },
     120_000,
   );
+});
+
+it.each<[string, (texts: Texts) => void, (profiles: ProfileProvider) => Promise<unknown>]>([
+  [
+    'was damaged',
+    ({ profile }) => Object.assign((profile as Profile).credentials[0], { xPubKey: 5 }),
+    (profiles) => profiles.findLostWallets(),
+  ],
+  [
+    'has lost its key',
+    (texts) => Object.assign(texts, { keys: [] }),
+    (profiles) => profiles.importMnemonic(made[0].key.mnemonic!),
+  ],
+])('leaves a wallet that %s at the service of its velkers', async (_case, damage, bringBack) => {
+  // Another address of the same service, so that both know the wallet.
+  const service = 'http://127.0.0.1:3232/./tws/api';
+  const id = made[0].credentials.walletId!;
+  const texts: Texts = { ...secondForm(made), config: { limits: {}, twsFor: { [id]: service } } };
+  damage(texts);
+  const device = await start(texts);
+  await bringBack(device.get(ProfileProvider));
+  for (const restart of [() => undefined, () => device.restart()]) {
+    await restart();
+    const wallet = device.get(ProfileProvider).getWallet(id);
+    expect(wallet).toMatchObject({ baseUrl: service, isKeyMissing: false });
+  }
 });
 
 it('opens old wallets with their phrase, though their password is forgotten', async () => {

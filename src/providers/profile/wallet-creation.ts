@@ -141,6 +141,6 @@ export class WalletCreation {
     // on this key already.
     if (!addingNewWallet) await this.profiles.offerPassword(key);
     this.events.publish('Local/WalletListChange');
-    return walletClient as Wallet;
+    return this.profiles.getWallet(walletClient.credentials.walletId!)!;
   }
 }

@@ -5,6 +5,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
+import { Outbox } from '../outbox/outbox.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
 import { WalletProvider } from './wallet.provider';
@@ -79,6 +80,21 @@ it('registers a wallet again', async () => {
   wallet.notAuthorized = true;
   await wallets.recreate(wallet);
   expect(wallet.notAuthorized).toBe(false);
+});
+
+it('lets a service search again once a wallet comes back from another one', async () => {
+  const [{ id }] = await create({ coin: 'btc' });
+  const config = device.get(ConfigProvider);
+  await wallets.recreate(device.get(ProfileProvider).getWallet(id)!);
+  // Another address of the same service.
+  config.set({ twsFor: { [id]: 'http://127.0.0.1:3232/./tws/api' } });
+  await config.whenSaved();
+  await device.restart();
+
+  device.get(WalletProvider);
+  const scan = vi.spyOn(device.get(ProfileProvider).getWallet(id)!, 'startScan');
+  device.get(Outbox).start();
+  await vi.waitFor(() => expect(scan).toHaveBeenCalledOnce());
 });
 
 it('asks for a fingerprint before it does without', async () => {

@@ -158,6 +158,7 @@ export class Maintenance {
   }
 }
 
-function scanOf({ id }: Wallet): string {
-  return `scan ${id}`;
+/** Each service searches for itself: one that the wallet comes back to has missed what it did elsewhere. */
+function scanOf({ id, baseUrl }: Wallet): string {
+  return `scan ${id} ${baseUrl}`;
 }

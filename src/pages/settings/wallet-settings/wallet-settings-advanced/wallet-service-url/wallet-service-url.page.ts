@@ -13,6 +13,7 @@ import { ConfigProvider } from '../../../../../providers/config/config.provider'
 import { EventsProvider } from '../../../../../providers/events/events.provider';
 import { Logger } from '../../../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../../../providers/persistence/persistence.provider';
+import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { PAGE_FRAME } from '../../../../page-frame';
@@ -64,6 +65,7 @@ export class WalletServiceUrlPage {
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  private readonly profiles = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly splashScreen = inject(SplashScreen);
   private readonly stack = inject(PageStack);
@@ -115,10 +117,12 @@ export class WalletServiceUrlPage {
 
     this.config.set({ twsFor: { [walletId]: alias ?? typed } });
     const marking = this.persistence.setCleanAndScanAddresses(walletId);
+    // Where the wallet was before, the service doesn't know what came to it since.
+    const searching = this.profiles.addWalletToSearch(this.profiles.getWallet(walletId)!);
     this.events.publish('Local/ConfigUpdate', { walletId });
     await this.stack.popToRoot();
     // What isn't stored by then would be lost.
-    const [saving] = await Promise.allSettled([this.config.whenSaved(), marking]);
+    const [saving] = await Promise.allSettled([this.config.whenSaved(), marking, searching]);
     if (saving.status === 'rejected') return; // The user is told.
     this.appWindow.reload();
     await this.splashScreen.show();
