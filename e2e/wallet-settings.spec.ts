@@ -160,10 +160,14 @@ test('a wallet is renamed and hidden on the home screen, and stays so', async ({
   await expect(lines).toHaveText(/<b>Daily<\/b>.*\*\*\*/s);
 });
 
-test('a phone asks for a finger before it goes without', async ({ page, phone, errors }) => {
+test('a phone asks for a finger before it shows secrets or goes without', async ({
+  page,
+  phone,
+  errors,
+}) => {
   phone.files.set('profile', PROFILE);
   await openWalletTab(page);
-  const { walletId } = await createWallet(page);
+  const { keyId, walletId } = await createWallet(page);
   await pushPage(page, 'WalletSettingsPage', { walletId });
   const toggle = page.getByRole('switch', { name: 'Request Biometric Authentication' });
   await toggle.click();
@@ -177,6 +181,12 @@ test('a phone asks for a finger before it goes without', async ({ page, phone, e
   await expect.poll(() => errors).toEqual(refused);
   errors.splice(0);
   await expect(toggle).toBeChecked();
+
+  await pushPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId });
+  const checks = () =>
+    phone.calls.filter((call) => call === 'BiometricAuthNative.internalAuthenticate').length;
+  await expect.poll(checks).toBe(2);
+  await expect(page.locator('page-wallet-group-extended-private-key')).toHaveCount(0);
 
   phone.finger = undefined;
   await toggle.click();

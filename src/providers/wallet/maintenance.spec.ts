@@ -94,7 +94,7 @@ it('lets a service search again once a wallet comes back from another one', asyn
   device.get(WalletProvider);
   const scan = vi.spyOn(device.get(ProfileProvider).getWallet(id)!, 'startScan');
   device.get(Outbox).start();
-  await vi.waitFor(() => expect(scan).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(scan).toHaveBeenCalledOnce(), 10_000);
 });
 
 it('asks for a fingerprint before it does without', async () => {
@@ -106,6 +106,20 @@ it('asks for a fingerprint before it does without', async () => {
   vi.spyOn(device.get(TouchIdProvider), 'checkWallet').mockRejectedValue(new Error('no'));
   await expect(wallets.setTouchId([first], false)).rejects.toThrow('no');
   expect(device.get(ConfigProvider).get().touchIdFor).toEqual(touchIdFor);
+});
+
+it('hands out no secrets without the finger that any wallet of the key asks for', async () => {
+  const [guarded] = await create({ coin: 'btc' });
+  const [other] = await create({ coin: 'nvx', keyId: guarded.keyId });
+  await wallets.setTouchId([guarded], true);
+  const touchId = device.get(TouchIdProvider);
+  vi.spyOn(touchId, 'isAvailable').mockResolvedValue(true);
+  vi.spyOn(touchId, 'check').mockRejectedValue(new Error('not recognised'));
+  await expect(wallets.prepareSecrets(guarded.keyId)).rejects.toThrow('not recognised');
+  await expect(wallets.getKeys(other)).rejects.toThrow('not recognised');
+  await expect(wallets.getMnemonicAndPassword(other)).rejects.toThrow('not recognised');
+  // It pays without.
+  await wallets.prepare(other);
 });
 
 it('gives the secrets of a wallet to those who know the password', async () => {

@@ -104,11 +104,11 @@ export class Maintenance {
   }
 
   async getKeys(wallet: Wallet): Promise<KeySecrets | undefined> {
-    return this.getKeysWithPassword(wallet, await this.access.prepare(wallet));
+    return this.getKeysWithPassword(wallet, await this.access.prepareSecrets(wallet.keyId));
   }
 
   async getMnemonicAndPassword(wallet: Wallet): Promise<{ mnemonic?: string; password?: string }> {
-    const password = await this.access.prepare(wallet);
+    const password = await this.access.prepareSecrets(wallet.keyId);
     return { mnemonic: this.keys.get(wallet.keyId, password).mnemonic, password };
   }
 

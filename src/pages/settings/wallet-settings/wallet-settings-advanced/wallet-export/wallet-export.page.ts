@@ -153,7 +153,7 @@ export class WalletExportPage {
   /** Nothing after a failure, of which the user knows then. */
   private async getOptions(): Promise<ExportOptions | undefined> {
     try {
-      this.password ||= await this.walletProvider.prepare(this.wallet());
+      this.password ||= await this.walletProvider.prepareSecrets(this.wallet().keyId);
     } catch (error) {
       if (!isCancelled(error)) this.showErrorInfoSheet(this.twcError.msg(error));
       return undefined;
