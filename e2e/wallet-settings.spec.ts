@@ -86,6 +86,25 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   );
 });
 
+test('the key of an early wallet is backed up by a file', async ({ page }) => {
+  await openWalletTab(page);
+  const mnemonic = 'legal winner thank year wave sausage worth useful legal winner thank yellow';
+  const { walletId } = await createWallet(page, { mnemonic, derivationStrategy: 'BIP45' });
+  const app = await appOf(page);
+  const needsBackup = () =>
+    app.evaluate(({ profile }, id) => profile.getWallet(id)?.needsBackup, walletId);
+  for (const answer of ['No', 'Yes']) {
+    expect(await needsBackup()).toBe(true);
+    await page.getByRole('button', { name: 'NEED BACKUP' }).click();
+    await page.getByLabel('Set up a password').fill('sealed');
+    await page.getByLabel('Repeat the password').fill('sealed');
+    await page.getByRole('button', { name: 'Download' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
+    await expect(page.locator('page-wallet-export')).toHaveCount(0);
+  }
+  expect(await needsBackup()).toBe(false);
+});
+
 test('a phone copies and mails the sealed text', async ({ errors, page, phone }) => {
   phone.files.set('profile', PROFILE);
   await openWalletTab(page);
