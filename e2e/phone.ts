@@ -52,7 +52,7 @@ export class Phone {
   /** Where pushes for this phone are sent. Without it, its user allows none. */
   pushToken: string | undefined;
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
-  finger: 'userCancel' | undefined;
+  finger: 'userCancel' | 'noDeviceCredential' | undefined;
   /** Whether the user leaves the app instead of touching the sensor. */
   isLeftForFinger = false;
 
