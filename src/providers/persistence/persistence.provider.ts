@@ -213,6 +213,15 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.LAST_ADDRESS(walletId));
   }
 
+  /** Names the key with which an earlier version asked to join a shared wallet. */
+  getJoiningKey(walletId: string): Promise<string | undefined> {
+    return this.read(Keys.JOINING_KEY(walletId));
+  }
+
+  removeJoiningKey(walletId: string): Promise<void> {
+    return this.storage.remove(Keys.JOINING_KEY(walletId));
+  }
+
   /** The payments of which this device doesn't know yet how they ended. */
   setOpenPayments(payments: unknown): Promise<void> {
     return this.storage.set(Keys.OPEN_PAYMENTS, payments);
@@ -712,6 +721,7 @@ export class PersistenceProvider {
       this.removeLastKnownBalance(walletId),
       // Only the history tells which transactions have notifications, so it goes last.
       this.removeTxConfirmNotifications(walletId).then(() => this.removeTxHistory(walletId)),
+      this.removeJoiningKey(walletId),
       this.clearBackupFlag(walletId),
       this.removeWalletOrder(walletId),
     ]);

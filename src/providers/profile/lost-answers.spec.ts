@@ -3,11 +3,13 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PopupProvider } from '../popup/popup.provider';
 import { answerOf } from '../twc/answer-of';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
+import { StoredProfile } from './stored-profile';
 
 /** What goes wrong between the wallet service, the store and the app must cost no one a key. */
 
@@ -78,6 +80,19 @@ it.each([
   expect(bob.get(KeyProvider).getKey(keyId)!.owns(credentials)).toBe(true);
   const { wallet } = await ann.get(WalletProvider).fetchStatus(shared, { force: true });
   expect(wallet.velkers).toHaveLength(2);
+});
+
+it('comes back with the key that an earlier version has joined with', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const join = (keyId?: string) =>
+    bob.get(ProfileProvider).joinWallet(!!keyId, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join(keyId)).rejects.toThrow('Could not join');
+  await bob.get(StoredProfile).change((profile) => profile.forgetJoin(shared.id));
+  await bob.get(PersistenceProvider)['storage'].set(Keys.JOINING_KEY(shared.id), keyId);
+  expect(await join()).toMatchObject({ id: shared.id, keyId });
 });
 
 it('says which key it asks a password for, if another one was chosen', async () => {

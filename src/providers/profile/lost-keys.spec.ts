@@ -121,6 +121,16 @@ it.each<[string, (texts: Texts) => void, (profiles: ProfileProvider) => Promise<
   }
 });
 
+it('follows a wallet to the service that its owner names', async () => {
+  const [old, chosen] = ['http://127.0.0.1:3232/./tws/api', 'http://127.0.0.1:3232/././tws/api'];
+  const id = made[0].credentials.walletId!;
+  const config = { limits: {}, twsFor: { [id]: old } };
+  const device = await start({ ...secondForm(made), keys: [], config });
+  const { mnemonic } = made[0].key;
+  await device.get(ProfileProvider).importMnemonic(mnemonic!, { twsurl: chosen });
+  expect(device.get(ProfileProvider).getWallet(id)).toMatchObject({ baseUrl: chosen });
+});
+
 it('opens old wallets with their phrase, though their password is forgotten', async () => {
   const device = await start(FORMS['the first form'](lock(made, 'forgotten')));
   const ids = device.get(KeyProvider).keys.map(({ id }) => id);

@@ -1,10 +1,11 @@
 import { inject } from '@angular/core';
-import type { Credentials, Key } from 'wallet-client';
+import type { Client, Credentials, Key } from 'wallet-client';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
 import { Logger } from '../logger/logger';
+import { PersistenceProvider } from '../persistence/persistence.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
@@ -24,6 +25,7 @@ export class WalletCreation {
   private readonly events = inject(EventsProvider);
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
+  private readonly persistence = inject(PersistenceProvider);
   private readonly source = inject(WalletSource);
   private readonly stored = inject(StoredProfile);
   private readonly translate = inject(TranslateProvider);
@@ -63,7 +65,7 @@ export class WalletCreation {
     const invited = { coin: opts.coin ?? coin, networkName: network, n: 2 };
     const isTyped = !!(opts.mnemonic || opts.extendedPrivateKey);
     // If the answer got lost, the seat is taken: whichever key is chosen now, only that one gets back to it.
-    const earlier = isTyped ? undefined : this.findOpenJoin(walletId);
+    const earlier = isTyped ? undefined : await this.findOpenJoin(walletId);
     const { keyId, account } = earlier ?? opts;
     const keyName = earlier && this.profiles.getWalletGroup(keyId)?.name;
     const password = await this.keys.handleEncryptedWallet(keyId, keyName);
@@ -73,9 +75,9 @@ export class WalletCreation {
     const joined = await this.source
       .join(joining, this.velkerIds(), isTyped ? undefined : keep)
       .catch(async (error) => {
-        // The key can't have a seat there: the next try may come with another.
-        const isOfNoUse = !isTyped && error instanceof NoFreeAccount;
-        if (isOfNoUse) await this.stored.change((profile) => profile.forgetJoin(walletId));
+        // The key has no seat there: the next try may come with another.
+        const isFull = (error as Error).cause instanceof this.twc.getErrors().WALLET_FULL;
+        if (!isTyped && (isFull || error instanceof NoFreeAccount)) await this.forgetJoin(walletId);
         throw error;
       });
     return this.addNewWallet(joined, addingNewWallet, opts);
@@ -86,7 +88,7 @@ export class WalletCreation {
    * money of all velkers could be locked for good.
    */
   async addJoinedWallets(keyId: string): Promise<Wallet[]> {
-    const wallets: Wallet[] = [];
+    const found: { client: Client; twsurl?: string }[] = [];
     for (const { twsurl, credentials } of this.profiles.profile.openJoins) {
       if (credentials.keyId !== keyId) continue;
       const client = this.source.getClient(twsurl, JSON.stringify(credentials));
@@ -96,6 +98,11 @@ export class WalletCreation {
         if (error instanceof this.twc.getErrors().WALLET_NOT_FOUND) continue;
         throw error;
       }
+      found.push({ client, twsurl });
+    }
+    // All or none: who tries again after a failure would take those that are here for wallets like any other.
+    const wallets: Wallet[] = [];
+    for (const { client, twsurl } of found) {
       wallets.push(...(await this.profiles.addWallets([client], { twsurl })));
     }
     if (wallets.length) this.events.publish('Local/WalletListChange');
@@ -106,10 +113,21 @@ export class WalletCreation {
     return new Set(this.profiles.getWallets({ showHidden: true }).map(({ velkerId }) => velkerId));
   }
 
-  private findOpenJoin(walletId: string): Credentials | undefined {
-    return this.profiles.profile.openJoins
+  /** Which key and account of it may have a seat in a wallet. */
+  private async findOpenJoin(
+    walletId: string,
+  ): Promise<Pick<Credentials, 'keyId' | 'account'> | undefined> {
+    const join = this.profiles.profile.openJoins
       .map(({ credentials }) => credentials)
       .find((wallet) => wallet.walletId === walletId && this.keys.getKey(wallet.keyId));
+    if (join) return join;
+    const key = this.keys.getKey(await this.persistence.getJoiningKey(walletId));
+    return key && { keyId: key.id, account: 0 };
+  }
+
+  private async forgetJoin(walletId: string): Promise<void> {
+    await this.persistence.removeJoiningKey(walletId);
+    await this.stored.change((profile) => profile.forgetJoin(walletId));
   }
 
   /** With the key, which may be new. */

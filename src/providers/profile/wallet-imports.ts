@@ -160,7 +160,8 @@ export class WalletImports {
     for (const { credentials } of clients) if (key && credentials.keyId) credentials.keyId = key.id;
     let wallets: Wallet[];
     try {
-      wallets = await this.profiles.addWallets(clients, { key, twsurl });
+      const isChosen = !!twsurl && twsurl !== this.config.getDefaults().tws.url;
+      wallets = await this.profiles.addWallets(clients, { key, twsurl, isChosen });
     } catch (cause) {
       this.logger.error('Could not bind wallets:', cause);
       throw new Error('failed to bind wallets', { cause });

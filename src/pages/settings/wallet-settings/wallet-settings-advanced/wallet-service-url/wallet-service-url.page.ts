@@ -15,6 +15,7 @@ import { Logger } from '../../../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../../../providers/persistence/persistence.provider';
 import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../../../providers/replace-parameters/replace-parameters.provider';
+import { SaveFailureProvider } from '../../../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { PAGE_FRAME } from '../../../../page-frame';
 
@@ -67,6 +68,7 @@ export class WalletServiceUrlPage {
   private readonly persistence = inject(PersistenceProvider);
   private readonly profiles = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly splashScreen = inject(SplashScreen);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
@@ -115,14 +117,19 @@ export class WalletServiceUrlPage {
     const alias = this.aliases.get(typed);
     if (alias) this.logger.info('Using TWS URL Alias to', alias);
 
+    // Where the wallet was before, the service doesn't know what came to it since.
+    try {
+      await this.profiles.addWalletToSearch(this.profiles.getWallet(walletId)!);
+    } catch (error) {
+      this.saveFailure.tell(error);
+      return;
+    }
     this.config.set({ twsFor: { [walletId]: alias ?? typed } });
     const marking = this.persistence.setCleanAndScanAddresses(walletId);
-    // Where the wallet was before, the service doesn't know what came to it since.
-    const searching = this.profiles.addWalletToSearch(this.profiles.getWallet(walletId)!);
     this.events.publish('Local/ConfigUpdate', { walletId });
     await this.stack.popToRoot();
     // What isn't stored by then would be lost.
-    const [saving] = await Promise.allSettled([this.config.whenSaved(), marking, searching]);
+    const [saving] = await Promise.allSettled([this.config.whenSaved(), marking]);
     if (saving.status === 'rejected') return; // The user is told.
     this.appWindow.reload();
     await this.splashScreen.show();
