@@ -69,7 +69,8 @@ it('tells Android how to start the app, and what it may use', async () => {
   const disk = await readFile(join(root, code, 'DiskPlugin.java'), 'utf8');
   expect(disk).toContain('Os.fsync');
   // The other plugin writes there.
-  const plugin = 'node_modules/@aparajita/capacitor-secure-storage/android/src/main/java/com/aparajita';
+  const plugin =
+    'node_modules/@aparajita/capacitor-secure-storage/android/src/main/java/com/aparajita';
   const secrets = await readFile(
     join(ROOT, plugin, 'capacitor/securestorage/SecureStorage.java'),
     'utf8',

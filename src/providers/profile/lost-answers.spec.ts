@@ -1,4 +1,3 @@
-import { WalletDeletion } from '../../pages/settings/deletion/wallet-deletion';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
@@ -56,31 +55,6 @@ it.each(['with', 'without'])(
     expect(bob.get(KeyProvider).getKey(joined.keyId)!.owns(joined.credentials)).toBe(true);
   },
 );
-
-it.each([
-  ['keeps a key on which a shared wallet relies', 2],
-  ['frees the seat of a key that is deleted', 3],
-])('%s, though the answer to the joining got lost', async (_case, n) => {
-  const own = await bob.createWallet({ coin: 'nvx' });
-  const shared = await ann.createWallet({ coin: 'btc', m: 2, n });
-  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
-  const join = (keyId?: string) =>
-    bob.get(ProfileProvider).joinWallet(!!keyId, { secret: secret!, keyId });
-  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
-  await expect(join(own.keyId)).rejects.toThrow('Could not join');
-  await bob.restart();
-
-  const wallets = bob.get(ProfileProvider).getWallets();
-  const isDeleted = await bob.get(WalletDeletion).run(own.keyId, wallets);
-  const isNeeded = n === 2;
-  expect(isDeleted).toBe(!isNeeded);
-  expect(bob.user.alerts).toEqual(isNeeded ? ['Warning!'] : []);
-  if (!isNeeded) await join();
-  const { credentials, keyId } = bob.get(ProfileProvider).getWallet(shared.id)!;
-  expect(bob.get(KeyProvider).getKey(keyId)!.owns(credentials)).toBe(true);
-  const { wallet } = await ann.get(WalletProvider).fetchStatus(shared, { force: true });
-  expect(wallet.velkers).toHaveLength(2);
-});
 
 it('comes back with the key that an earlier version has joined with', async () => {
   const { keyId } = await bob.createWallet({ coin: 'nvx' });

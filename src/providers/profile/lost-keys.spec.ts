@@ -95,29 +95,38 @@ describe('wallets whose keys are missing', () => {
   );
 });
 
-it.each<[string, (texts: Texts) => void, (profiles: ProfileProvider) => Promise<unknown>]>([
+/** Other addresses of the same service, so that all know the wallet. */
+const [SERVICE, TYPED] = ['http://127.0.0.1:3232/./tws/api', 'http://127.0.0.1:3232/tws/./api'];
+
+it.each<[string, (texts: Texts) => void, (profiles: ProfileProvider) => Promise<unknown>, string]>([
   [
-    'was damaged',
+    'was damaged stays at the service of its velkers',
     ({ profile }) => Object.assign((profile as Profile).credentials[0], { xPubKey: 5 }),
     (profiles) => profiles.findLostWallets(),
+    SERVICE,
   ],
   [
-    'has lost its key',
+    'has lost its key stays at the service of its velkers',
     (texts) => Object.assign(texts, { keys: [] }),
     (profiles) => profiles.importMnemonic(made[0].key.mnemonic!),
+    SERVICE,
   ],
-])('leaves a wallet that %s at the service of its velkers', async (_case, damage, bringBack) => {
-  // Another address of the same service, so that both know the wallet.
-  const service = 'http://127.0.0.1:3232/./tws/api';
+  [
+    'has lost its key goes to the service that is typed with the phrase',
+    (texts) => Object.assign(texts, { keys: [] }),
+    (profiles) => profiles.importMnemonic(made[0].key.mnemonic!, { twsurl: TYPED }),
+    TYPED,
+  ],
+])('a wallet that %s', async (_case, damage, bringBack, baseUrl) => {
   const id = made[0].credentials.walletId!;
-  const texts: Texts = { ...secondForm(made), config: { limits: {}, twsFor: { [id]: service } } };
+  const texts: Texts = { ...secondForm(made), config: { limits: {}, twsFor: { [id]: SERVICE } } };
   damage(texts);
   const device = await start(texts);
   await bringBack(device.get(ProfileProvider));
   for (const restart of [() => undefined, () => device.restart()]) {
     await restart();
     const wallet = device.get(ProfileProvider).getWallet(id);
-    expect(wallet).toMatchObject({ baseUrl: service, isKeyMissing: false });
+    expect(wallet).toMatchObject({ baseUrl, isKeyMissing: false });
   }
 });
 

@@ -160,8 +160,7 @@ export class WalletImports {
     for (const { credentials } of clients) if (key && credentials.keyId) credentials.keyId = key.id;
     let wallets: Wallet[];
     try {
-      const isChosen = !!twsurl && twsurl !== this.config.getDefaults().tws.url;
-      wallets = await this.profiles.addWallets(clients, { key, twsurl, isChosen });
+      wallets = await this.profiles.addWallets(clients, { key, twsurl });
     } catch (cause) {
       this.logger.error('Could not bind wallets:', cause);
       throw new Error('failed to bind wallets', { cause });

@@ -8,10 +8,7 @@ import { TranslateProvider } from '../translate/translate.provider';
 
 /** Codes of the wallet client, of the app and of the browser. */
 type Code =
-  | Exclude<ErrorCode, 'ERROR'>
-  | 'failed to bind wallets'
-  | 'NO_SCREEN_LOCK'
-  | 'QuotaExceededError';
+  Exclude<ErrorCode, 'ERROR'> | 'failed to bind wallets' | 'NO_SCREEN_LOCK' | 'QuotaExceededError';
 
 const TEXTS: Record<Code, string> = translatable({
   UNCONFIRMED_INPUTS_NOT_ACCEPTED: 'This invoice does not accept unconfirmed inputs.',
