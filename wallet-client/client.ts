@@ -230,10 +230,20 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
-  joinWallet(secret: string, velkerName: string, options: CoinChoice, callback: Callback): void {
+  /**
+   * @param options.keep stores the credentials by which the wallet is found again, should its answer get
+   * lost. The seat is asked for afterwards.
+   */
+  joinWallet(
+    secret: string,
+    velkerName: string,
+    options: CoinChoice & { keep?: (planned: Credentials) => Promise<void> },
+    callback: Callback,
+  ): void {
     answer(callback, async () => {
       this.requireCoin(options);
-      this.complete(await joinWallet(this.connection, this.credentials, secret, velkerName));
+      const { connection, credentials } = this;
+      this.complete(await joinWallet(connection, credentials, secret, velkerName, options.keep));
     });
   }
 

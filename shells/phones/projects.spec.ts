@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import app from '../../src/assets/appConfig.json' with { type: 'json' };
+import { ROOT } from '../../scripts/processes.mjs';
 import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 import { makeProjects } from './projects';
 
@@ -73,7 +74,17 @@ it('tells Android how to start the app, and what it may use', async () => {
   const code = 'android/app/src/main/java/org/fernwick/wallet';
   const activity = await readFile(join(root, code, 'MainActivity.java'), 'utf8');
   expect(activity).toContain('registerPlugin(DiskPlugin.class)');
-  expect(await readFile(join(root, code, 'DiskPlugin.java'), 'utf8')).toContain('Os.fsync');
+  const disk = await readFile(join(root, code, 'DiskPlugin.java'), 'utf8');
+  expect(disk).toContain('Os.fsync');
+  // The other plugin writes there.
+  const plugin =
+    'node_modules/@aparajita/capacitor-secure-storage/android/src/main/java/com/aparajita';
+  const secrets = await readFile(
+    join(ROOT, plugin, 'capacitor/securestorage/SecureStorage.java'),
+    'utf8',
+  );
+  const [, place] = /SHARED_PREFERENCES =\s*"(\w+)"/.exec(secrets)!;
+  expect(disk).toContain(`getSharedPreferences("${place}"`);
 });
 
 it('tells iOS how to start the app, and what it may use', async () => {

@@ -124,7 +124,6 @@ const PLAIN = [
   'test',
   'txsHistory-livenet.livenet',
   'lastAddress-livenet',
-  'joiningKey-livenet',
   'backup-livenet',
   'walletGroupBackup-livenet',
   'hideBalance-livenet',

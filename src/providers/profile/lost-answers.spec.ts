@@ -3,10 +3,13 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { PopupProvider } from '../popup/popup.provider';
 import { answerOf } from '../twc/answer-of';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
+import { StoredProfile } from './stored-profile';
 
 /** What goes wrong between the wallet service, the store and the app must cost no one a key. */
 
@@ -53,6 +56,34 @@ it.each(['with', 'without'])(
     expect(bob.get(KeyProvider).getKey(joined.keyId)!.owns(joined.credentials)).toBe(true);
   },
 );
+
+it('comes back with the key that an earlier version has joined with', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const join = (keyId?: string) =>
+    bob.get(ProfileProvider).joinWallet(!!keyId, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join(keyId)).rejects.toThrow('Could not join');
+  await bob.get(StoredProfile).change((profile) => profile.forgetJoin(shared.id));
+  await bob.get(PersistenceProvider)['storage'].set(Keys.JOINING_KEY(shared.id), keyId);
+  expect(await join()).toMatchObject({ id: shared.id, keyId });
+});
+
+it('says which key it asks a password for, if another one was chosen', async () => {
+  bob.user.password = 'secret';
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  await bob.get(ProfileProvider).setWalletGroupName(keyId, 'Savings');
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const join = (keyId?: string) =>
+    bob.get(ProfileProvider).joinWallet(true, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join(keyId)).rejects.toThrow('Could not join');
+  const ask = vi.spyOn(bob.get(PopupProvider), 'showPrompt');
+  await join();
+  expect(ask).toHaveBeenCalledWith('Enter encrypt password', 'Savings', expect.anything());
+});
 
 it('joins with another key if the first one has no account left', async () => {
   const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });

@@ -147,7 +147,7 @@ export class WalletDuplicatePage {
   private async readOptions(wallet: Wallet): Promise<CreateWalletOpts> {
     // The duplicate would have the same velkers, and look as if they were known.
     if (!wallet.areMembersKnown()) throw new Error(this.twcError.msg('MEMBERS_UNCONFIRMED'));
-    const password = await this.walletProvider.prepare(wallet);
+    const password = await this.walletProvider.prepareSecrets(wallet.keyId);
     const keys = this.walletProvider.getKeysWithPassword(wallet, password);
     if (!keys) throw new Error(this.translate.instant('The key of the wallet could not be read'));
     const { credentials } = wallet;
