@@ -124,6 +124,7 @@ const PLAIN = [
   'test',
   'txsHistory-livenet.livenet',
   'lastAddress-livenet',
+  'joiningKey-livenet',
   'backup-livenet',
   'walletGroupBackup-livenet',
   'hideBalance-livenet',
