@@ -249,6 +249,11 @@ test('a known finger unlocks, and only that', async ({ page, phone }) => {
   await expect.poll(checks).toBe(2);
   await expect(page.locator('lock-screen')).toBeVisible();
 
+  phone.finger = 'noDeviceCredential';
+  await page.getByRole('button', { name: 'Scan again' }).click();
+  await expect(page.getByText('This phone has no screen lock any more.')).toBeVisible();
+  await picture(page, 'lock-finger-gone');
+
   phone.finger = undefined;
   await page.getByRole('button', { name: 'Scan again' }).click();
   await expect(page.locator('lock-screen')).toBeHidden();

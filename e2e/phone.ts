@@ -52,7 +52,7 @@ export class Phone {
   /** Where pushes for this phone are sent. Without it, its user allows none. */
   pushToken: string | undefined;
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
-  finger: 'userCancel' | undefined;
+  finger: 'userCancel' | 'noDeviceCredential' | undefined;
   /** Whether the user leaves the app instead of touching the sensor. */
   isLeftForFinger = false;
 
@@ -63,6 +63,8 @@ export class Phone {
   private hasFocus = true;
 
   private readonly keychain = new Map<string, string>();
+  /** What Android has yet to write there. It ends with the app. */
+  private readonly unwritten = new Map<string, string>();
   private readonly listeners = new Map<string, string[]>();
   /** What nobody has listened to yet. */
   private readonly retained = new Map<string, object[]>();
@@ -111,7 +113,12 @@ export class Phone {
     // An iPhone's log, which also hears what the page writes.
     Console: { log: () => undefined },
     Device: { getInfo: () => DEVICES[this.system] },
-    Disk: { flush: () => undefined },
+    Disk: {
+      flush: () => undefined,
+      flushSecrets: () => {
+        for (const secret of this.unwritten) this.keychain.set(...secret);
+      },
+    },
     EmailComposer: {
       hasAccount: () => ({ hasAccount: !!this.mail }),
       open: (draft) => void (this.mail = draft),
@@ -141,8 +148,13 @@ export class Phone {
     },
     ScreenOrientation: { lock: () => undefined },
     SecureStorage: {
-      internalGetItem: ({ prefixedKey }) => ({ data: this.keychain.get(prefixedKey) ?? null }),
-      internalSetItem: ({ prefixedKey, data }) => void this.keychain.set(prefixedKey, data),
+      internalGetItem: ({ prefixedKey }) => ({
+        data: this.unwritten.get(prefixedKey) ?? this.keychain.get(prefixedKey) ?? null,
+      }),
+      internalSetItem: ({ prefixedKey, data }) => {
+        const store = this.system === 'android' ? this.unwritten : this.keychain;
+        store.set(prefixedKey, data);
+      },
     },
     Share: {
       share: (options) => {
@@ -168,7 +180,9 @@ export class Phone {
   async connect(): Promise<void> {
     // A page that is gone hears nothing more.
     this.page.on('framenavigated', (frame) => {
-      if (frame === this.page.mainFrame()) this.listeners.clear();
+      if (frame !== this.page.mainFrame()) return;
+      this.listeners.clear();
+      this.unwritten.clear();
     });
     await this.page.exposeFunction('callDevice', (call: string) =>
       this.answer(JSON.parse(call) as Call),

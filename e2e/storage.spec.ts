@@ -67,7 +67,7 @@ test('keeps wallets sealed, and through a crash of the browser', async ({
   await set(page, Keys.KEYS, KEYS);
   const others = [
     Keys.TX_HISTORY('1'),
-    Keys.JOINING_KEY('1'),
+    Keys.HIDE_BALANCE('1'),
     Keys.BACKUP_WALLET_GROUP('1'),
     Keys.HIDE_WALLET('1'),
     Keys.LAST_ADDRESS('1'),

@@ -86,6 +86,25 @@ test('a wallet is saved as a file, sealed with a password', async ({ page, error
   );
 });
 
+test('the key of an early wallet is backed up by a file', async ({ page }) => {
+  await openWalletTab(page);
+  const mnemonic = 'legal winner thank year wave sausage worth useful legal winner thank yellow';
+  const { walletId } = await createWallet(page, { mnemonic, derivationStrategy: 'BIP45' });
+  const app = await appOf(page);
+  const needsBackup = () =>
+    app.evaluate(({ profile }, id) => profile.getWallet(id)?.needsBackup, walletId);
+  for (const answer of ['No', 'Yes']) {
+    expect(await needsBackup()).toBe(true);
+    await page.getByRole('button', { name: 'NEED BACKUP' }).click();
+    await page.getByLabel('Set up a password').fill('sealed');
+    await page.getByLabel('Repeat the password').fill('sealed');
+    await page.getByRole('button', { name: 'Download' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
+    await expect(page.locator('page-wallet-export')).toHaveCount(0);
+  }
+  expect(await needsBackup()).toBe(false);
+});
+
 test('a phone copies and mails the sealed text', async ({ errors, page, phone }) => {
   phone.files.set('profile', PROFILE);
   await openWalletTab(page);
@@ -160,10 +179,14 @@ test('a wallet is renamed and hidden on the home screen, and stays so', async ({
   await expect(lines).toHaveText(/<b>Daily<\/b>.*\*\*\*/s);
 });
 
-test('a phone asks for a finger before it goes without', async ({ page, phone, errors }) => {
+test('a phone asks for a finger before it shows secrets or goes without', async ({
+  page,
+  phone,
+  errors,
+}) => {
   phone.files.set('profile', PROFILE);
   await openWalletTab(page);
-  const { walletId } = await createWallet(page);
+  const { keyId, walletId } = await createWallet(page);
   await pushPage(page, 'WalletSettingsPage', { walletId });
   const toggle = page.getByRole('switch', { name: 'Request Biometric Authentication' });
   await toggle.click();
@@ -177,6 +200,12 @@ test('a phone asks for a finger before it goes without', async ({ page, phone, e
   await expect.poll(() => errors).toEqual(refused);
   errors.splice(0);
   await expect(toggle).toBeChecked();
+
+  await pushPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId });
+  const checks = () =>
+    phone.calls.filter((call) => call === 'BiometricAuthNative.internalAuthenticate').length;
+  await expect.poll(checks).toBe(2);
+  await expect(page.locator('page-wallet-group-extended-private-key')).toHaveCount(0);
 
   phone.finger = undefined;
   await toggle.click();
@@ -348,6 +377,11 @@ test('a wallet service that does not answer is left again', async ({ page, error
   await setService('prod');
   errors.splice(0); // Of the browser, which could not reach the service.
   expect(await askService()).toBeUndefined();
+  const app = await appOf(page);
+  const searched = await app.evaluate(({ profile }) =>
+    profile.getWalletsToSearch().map(({ id }) => id),
+  );
+  expect(searched).toEqual([walletId]);
 });
 
 test('a wallet is duplicated with its keys and their password', async ({

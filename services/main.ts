@@ -1,12 +1,14 @@
 import { parseArgs } from 'node:util';
 import { Faults } from './faults';
 import { FREE_PORTS, PORTS } from './ports';
+import { holdPrices } from './rates/rates';
 import { startServices } from './start-services';
 
 /**
  * The process of all local services:
  * `node scripts/run.mjs services/main.ts --data DIR [--free-ports] [--faults]`.
- * With `--faults`, which is for tests, services fail when told, and blocks are made when asked for.
+ * With `--faults`, which is for tests, services fail when told, blocks are made when asked for, and prices
+ * stand still.
  * A parent that opened a message channel is sent the addresses, and the services end with it.
  */
 const { values } = parseArgs({
@@ -18,6 +20,7 @@ const { values } = parseArgs({
 });
 
 try {
+  if (values.faults) holdPrices();
   const services = await startServices({
     dataDir: values.data,
     ports: values['free-ports'] ? FREE_PORTS : PORTS,

@@ -1,7 +1,7 @@
 import { encodeAddress } from '../wallet-client/addresses/codec';
 import { Tavrin } from '../wallet-client/addresses/tavrin';
 import { Client } from '../wallet-client/client';
-import { walletKeys } from '../wallet-client/credentials';
+import { type RingEntry, walletKeys } from '../wallet-client/credentials';
 import { errors } from '../wallet-client/errors';
 import { Key, newKey, readPrivateKey } from '../wallet-client/key';
 import { invitedVelker, termsOf } from '../wallet-client/members';
@@ -318,16 +318,7 @@ describe('importing', () => {
     const [member] = ann.client.credentials.publicKeyRing;
     const forger = new Person(services, 'nvx', 2);
     await forger.create(1, 2);
-    const { credentials } = forger.client;
-    const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), member);
-    const { ok } = await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
-      method: 'POST',
-      body: JSON.stringify({
-        walletId: credentials.walletId,
-        velker: { ...velker, personal: 'AAAA' },
-      }),
-    });
-    expect(ok).toBe(true);
+    await fillSeat(forger, member, 'AAAA');
 
     const { clients } = await importWallets(ann.key.get().mnemonic!);
     expect(clients.map(({ credentials: { coin } }) => coin)).toEqual(['btc']);
@@ -348,17 +339,36 @@ describe('importing', () => {
   });
 });
 
+/** Registers someone else in a wallet, as everyone can who has its key. */
+async function fillSeat(
+  { client: { credentials } }: Person,
+  member: RingEntry,
+  personal?: string,
+): Promise<void> {
+  const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), member);
+  const { ok } = await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
+    method: 'POST',
+    body: JSON.stringify({ walletId: credentials.walletId, velker: { ...velker, personal } }),
+  });
+  expect(ok).toBe(true);
+}
+
+it('finds a wallet again by the phrase of a member whom someone had registered with junk', async () => {
+  const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+  await ann.create(1, 2);
+  await fillSeat(ann, bob.client.credentials.publicKeyRing[0], 'AAAA');
+  await bob.join((await ann.status()).wallet.secret!, 'Bob');
+  await bob.status();
+  const { clients } = await importWallets(bob.key.get().mnemonic!);
+  const keys = clients.map(({ credentials }) => credentials.walletPrivKey);
+  expect(keys).toEqual([ann.client.credentials.walletPrivKey]);
+});
+
 it('gives a member its seat back that someone has filled in its name', async () => {
   const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
   await ann.create(1, 2);
-  const { credentials } = ann.client;
   const [member] = bob.client.credentials.publicKeyRing;
-  const forged = { ...member, requestPubKey: publicKeyOf(newPrivateKey()) };
-  const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), forged);
-  await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
-    method: 'POST',
-    body: JSON.stringify({ walletId: credentials.walletId, velker }),
-  });
+  await fillSeat(ann, { ...member, requestPubKey: publicKeyOf(newPrivateKey()) });
   const { secret = '', status } = (await ann.status()).wallet;
   expect(status).toBe('complete');
 

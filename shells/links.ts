@@ -1,8 +1,11 @@
 import appConfig from '../src/assets/appConfig.json' with { type: 'json' };
 import { coinCodes, coins } from '../wallet-client/coins';
 
+/** Begins links that only this app knows. */
+export const OWN_SCHEME = appConfig.name;
+
 /** Links that open the app, on phones and desktops. */
-export const URL_SCHEMES = [appConfig.name, ...coinCodes.map((coin) => coins[coin].livenet.scheme)];
+export const URL_SCHEMES = [OWN_SCHEME, ...coinCodes.map((coin) => coins[coin].livenet.scheme)];
 // Such a link connects the account of a payment card.
 if (appConfig._enabledExtensions.debitcard) URL_SCHEMES.push('quenro');
 

@@ -41,7 +41,7 @@ import {
   type Utxo,
 } from './records';
 import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
-import { sealPersonal } from './sealing';
+import { isPersonal, sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
 import { proposalText, requestOf } from './transactions/proposal';
@@ -230,10 +230,20 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
-  joinWallet(secret: string, velkerName: string, options: CoinChoice, callback: Callback): void {
+  /**
+   * @param options.keep stores the credentials by which the wallet is found again, should its answer get
+   * lost. The seat is asked for afterwards.
+   */
+  joinWallet(
+    secret: string,
+    velkerName: string,
+    options: CoinChoice & { keep?: (planned: Credentials) => Promise<void> },
+    callback: Callback,
+  ): void {
     answer(callback, async () => {
       this.requireCoin(options);
-      this.complete(await joinWallet(this.connection, this.credentials, secret, velkerName));
+      const { connection, credentials } = this;
+      this.complete(await joinWallet(connection, credentials, secret, velkerName, options.keep));
     });
   }
 
@@ -356,14 +366,15 @@ export class Client extends Emitter<ClientEvents> {
   }
 
   /**
-   * Leaves the wallet's key at the service for this member, if another one has recreated the
-   * wallet. Without it, the phrase of this member would bring the wallet back without its names and
-   * memos.
+   * Leaves the wallet's key at the service for this member, if another one has registered it.
+   * Without it, the phrase of this member would bring the wallet back without its names and memos, or
+   * not at all.
    */
   private async leaveWalletKey({ velkers }: WireWallet): Promise<void> {
     const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
-    const isLeft = velkers.some(({ id, personal }) => id === velkerId && personal);
-    if (isLeft || !walletPrivKey || !requestPrivKey) return;
+    if (!walletPrivKey || !requestPrivKey) return;
+    const own = velkers.find(({ id }) => id === velkerId);
+    if (isPersonal(requestPrivKey, walletPrivKey, own?.personal)) return;
     const personal = sealPersonal(requestPrivKey, walletPrivKey);
     // The next status tries again.
     await this.ask('savePersonal', { personal }).catch(() => undefined);

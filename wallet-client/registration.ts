@@ -65,11 +65,13 @@ function register(
   });
 }
 
+/** @param keep comes before the request after which this member may have a seat, answer or not. */
 export async function joinWallet(
   connection: Connection,
   credentials: Credentials,
   secret: string,
   velkerName: string,
+  keep?: (planned: Credentials) => Promise<void>,
 ): Promise<Credentials> {
   const { walletId, coin, network, walletPrivKey } = readInvitation(secret);
   if (coin !== credentials.coin || network !== credentials.network) {
@@ -87,6 +89,7 @@ export async function joinWallet(
     addressType,
     singleAddress,
   };
+  await keep?.(planned);
   return completeCredentials(planned, await takeSeat(connection, planned));
 }
 

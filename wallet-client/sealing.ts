@@ -37,6 +37,19 @@ export function openPersonal(requestPrivKey: string, personal: string): string {
   return openText(personalKeyOf(requestPrivKey), personal);
 }
 
+/** Whether the wallet's private key was left so. Whoever registers someone else can leave any text. */
+export function isPersonal(
+  requestPrivKey: string,
+  walletPrivKey: string,
+  personal: string | undefined,
+): boolean {
+  try {
+    return !!personal && openPersonal(requestPrivKey, personal) === walletPrivKey;
+  } catch {
+    return false;
+  }
+}
+
 /**
  * Seals what one member hands to another. Only these two have it, so opening a text proves that one of
  * them has sealed it. Undefined for a public key that is none, which anyone may have registered.

@@ -22,6 +22,7 @@ const SWINGS: readonly [hours: number, share: number][] = [
   [0.02, 0.0004],
 ];
 const FIRST_PRICE = Date.UTC(2017, 0, 1);
+let lastMove = Infinity;
 
 const currencyNames = new Intl.DisplayNames(['en'], { type: 'currency' });
 
@@ -31,11 +32,17 @@ const currencyNames = new Intl.DisplayNames(['en'], { type: 'currency' });
  */
 export function rateAt(coin: CoinCode, iso: string, time: number): number | undefined {
   if (!(time >= FIRST_PRICE)) return undefined;
-  const dollars = wander(coin, DOLLARS[coin], time);
-  if (iso === 'BTC') return round(dollars / wander('btc', DOLLARS.btc, time));
+  const moved = Math.min(time, lastMove);
+  const dollars = wander(coin, DOLLARS[coin], moved);
+  if (iso === 'BTC') return round(dollars / wander('btc', DOLLARS.btc, moved));
   if (!Object.hasOwn(CURRENCIES, iso)) return undefined;
-  const drift = iso === 'USD' ? 1 : Math.exp(0.06 * sway(iso, time));
+  const drift = iso === 'USD' ? 1 : Math.exp(0.06 * sway(iso, moved));
   return round(dollars * CURRENCIES[iso] * drift);
+}
+
+/** From now on all prices stay, so that tests can compare what they got at different times. */
+export function holdPrices(): void {
+  lastMove = Date.now();
 }
 
 /** Prices of one coin in every currency. */

@@ -2,7 +2,7 @@ import { Tavrin, TavrinCash } from '../../wallet-client/addresses/tavrin';
 import type { Services } from '../start-services';
 import { Person, startTestServices } from '../testing';
 import type { SwapApp } from './logins';
-import type { Market } from './market';
+import { type Market, marketOf } from './market';
 
 interface Answer {
   access_token: string;
@@ -92,6 +92,26 @@ it('pays out the other coin, or sends back what was not agreed on', async () => 
     .poll(async () => (await receiver.status()).balance.totalAmount)
     .toBe(Math.round(Number(agreed.withdrawalAmount) * 1e8));
   await expect.poll(async () => (await payer.status()).balance.totalAmount).toBe(90_000_000);
+});
+
+it('takes as much as it allowed a minute ago', async () => {
+  const MINUTE = 60_000;
+  const now = vi.spyOn(Date, 'now');
+  const limitAt = (time: number) => {
+    now.mockReturnValue(time);
+    return marketOf('bch_btc')!.maxLimit;
+  };
+  let time = Date.now();
+  while (limitAt(time) <= limitAt(time + MINUTE)) time += MINUTE;
+  const depositAmount = limitAt(time);
+  now.mockReturnValue(time + MINUTE);
+  const { access_token: token } = await ask('/oauth/token', await logIn());
+  const address = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+  const request = { pair: 'bch_btc', withdrawal: address, returnAddress: address, depositAmount };
+  expect(await ask('/sendamount', request, token)).toMatchObject({
+    success: { depositAmount: depositAmount.toFixed(8) },
+  });
+  now.mockRestore();
 });
 
 it('shows its terms', async () => {

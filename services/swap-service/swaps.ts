@@ -37,6 +37,8 @@ const TABLES = `
 const UNITS = 1e8;
 /** How long an offer holds, in ms. */
 const LIFETIME = 600_000;
+/** The limits move with the prices, also while someone makes up their mind. */
+const TOLERANCE = 1.01;
 
 export interface SwapRequest {
   pair: string;
@@ -100,8 +102,11 @@ export class Swaps {
     const market = marketOf(pair);
     if (!market) throw new SwapRefusal('This pair is not available');
     const [coin, payoutCoin] = coinsOf(pair)!;
-    if (depositAmount > market.maxLimit) throw new SwapRefusal('The amount is above the limit');
-    if (depositAmount < market.minimum) throw new SwapRefusal('The amount is below the minimum');
+    if (depositAmount > market.maxLimit * TOLERANCE) {
+      throw new SwapRefusal('The amount is above the limit');
+    }
+    if (depositAmount < market.minimum / TOLERANCE)
+      throw new SwapRefusal('The amount is below the minimum');
     for (const address of [withdrawal, returnAddress]) {
       if (!isAddress('btc', 'livenet', address)) throw new SwapRefusal('An address is wrong');
     }

@@ -20,6 +20,16 @@ it.each([
   expect(selection).toMatchObject({ fee: BigInt(fee), change: BigInt(change) });
 });
 
+it.each([
+  ['though a smaller one would do', [2000, 500], 1, [2000]],
+  ['though one of it would do', [400, 300, 900], 2, [400, 300]],
+  ['and what is missing', [100, 20, 900, 500], 2, [100, 20, 500]],
+])('takes all that is exposed, %s', (_name, amounts, count, chosen) => {
+  const utxos = utxosOf(...amounts).map((utxo, i) => ({ ...utxo, exposed: i < count }));
+  const { inputs } = selectInputs(utxos, 250n, feeOf, 30n)!;
+  expect(inputs.map((utxo) => Number(utxo.amount))).toEqual(chosen);
+});
+
 it('finds nothing when the fee is not covered', () => {
   expect(selectInputs(utxosOf(400, 300), 676n, feeOf, 30n)).toBeUndefined();
 });

@@ -10,6 +10,9 @@ export interface Selection {
 /**
  * Chooses what pays `amount` and its fee, with few inputs and little change. Undefined when the
  * outputs don't suffice. `feeOf` gives the fee by the number of inputs, with or without change.
+ *
+ * All that is exposed is among the inputs: the network then takes either this payment or the one that
+ * a merchant has kept.
  */
 export function selectInputs(
   utxos: readonly Utxo[],
@@ -17,16 +20,19 @@ export function selectInputs(
   feeOf: (inputCount: number, withChange: boolean) => bigint,
   dust: bigint,
 ): Selection | undefined {
-  const largestFirst = utxos.toSorted((a, b) => Number(b.amount - a.amount));
+  const sorted = utxos.toSorted(
+    (a, b) => Number(b.exposed) - Number(a.exposed) || Number(b.amount - a.amount),
+  );
   let total = 0n;
-  for (const [i, utxo] of largestFirst.entries()) {
+  for (const [i, utxo] of sorted.entries()) {
     const target = amount + feeOf(i + 1, false);
     total += utxo.amount;
-    if (total < target) continue;
+    if (total < target || sorted[i + 1]?.exposed) continue;
     // Any of the rest may stand in for the last one; the smallest that does leaves the least change.
     const missing = target - (total - utxo.amount);
-    const last = largestFirst.slice(i).findLast((other) => other.amount >= missing)!;
-    return settle([...largestFirst.slice(0, i), last], amount, feeOf, dust);
+    const last = sorted.slice(i).findLast((other) => other.amount >= missing)!;
+    const inputs = utxo.exposed ? sorted.slice(0, i + 1) : [...sorted.slice(0, i), last];
+    return settle(inputs, amount, feeOf, dust);
   }
   return undefined;
 }

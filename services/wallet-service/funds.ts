@@ -14,6 +14,8 @@ export interface Utxo {
   confirmations: number;
   /** Promised to a published proposal. */
   locked: boolean;
+  /** A deleted payment that a merchant may have kept would spend it. */
+  exposed: boolean;
 }
 
 /** What the wallet can spend. Always empty for eth. */
@@ -23,12 +25,19 @@ export function utxosOf(service: Service, wallet: Wallet): Utxo[] {
   const locked = new Set(
     openProposals(service, wallet.id).flatMap(({ payment }) => payment.inputs.map(outpointOf)),
   );
+  const exposed = new Set(
+    service.db
+      .sql('SELECT outpoint FROM exposedOutputs WHERE walletId = ?')
+      .all(wallet.id)
+      .map(({ outpoint }) => outpoint),
+  );
   const now = chain.height;
   return chain.unspent([...paths.keys()]).map(({ height, ...output }) => ({
     ...output,
     path: paths.get(output.address)!,
     confirmations: height === undefined ? 0 : now - height + 1,
     locked: locked.has(outpointOf(output)),
+    exposed: exposed.has(outpointOf(output)),
   }));
 }
 

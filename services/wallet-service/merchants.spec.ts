@@ -46,14 +46,17 @@ it('hands the payment to the merchant, and gives its memo', async () => {
   expect(asked).toEqual([{ chain: 'BTC', currency: 'BTC', transactions: [raw] }]);
 });
 
+const NO_ANSWER = { status: 504, code: 'ERROR', message: 'The merchant gave no answer' };
+
 it.each([
   [400, { message: 'Sold out' }, { code: 'MERCHANT_REFUSED', message: 'Sold out' }],
   // Not the words of a merchant
   [403, 'admin', { code: 'MERCHANT_REFUSED', message: 'The merchant refused the payment' }],
   [400, { code: 'INVOICE_EXPIRED' }, { code: 'INVOICE_EXPIRED' }],
-  [200, 'x'.repeat(20_000), { code: 'ERROR', message: 'The merchant gave no answer' }],
-  [502, '<h1>Bad Gateway</h1>', { code: 'ERROR', message: 'The merchant gave no answer' }],
-  [302, '', { code: 'ERROR', message: 'The merchant gave no answer' }],
+  [200, 'x'.repeat(20_000), NO_ANSWER],
+  [500, { message: 'Try again later' }, NO_ANSWER],
+  [502, '<h1>Bad Gateway</h1>', NO_ANSWER],
+  [302, '', NO_ANSWER],
 ])('pays nothing when the merchant answers %i %j', async (status, body, refusal) => {
   answer = { status, body };
   const txp = await propose();
@@ -68,6 +71,30 @@ it.each([
     bed.time += 300_000;
   }
   await payer.ask('removeTxProposal', txp);
+});
+
+it('spends what a refused payment would, as the merchant may have kept it', async () => {
+  answer = { status: 400, body: { message: 'Sold out' } };
+  const refused = await propose();
+  await expect(payer.broadcast(refused)).rejects.toMatchObject({ message: 'Sold out' });
+  await payer.ask('removeTxProposal', refused);
+  // On its own it would do, and leave less change.
+  await fund(payer, 100_000n);
+  answer = { status: 200, body: {} };
+  const txp = await propose();
+  expect(txp.inputs).toEqual(refused.inputs);
+  await payer.broadcast(txp);
+});
+
+it('lets whoever signs last remove what the merchant has refused', async () => {
+  answer = { status: 400, body: { message: 'Sold out' } };
+  const [creator, last] = await createTestWallet(bed, { m: 2, n: 2 });
+  await fund(creator, 1_000_000n);
+  const outputs = [{ toAddress: PAYEE, amount: '5000' }];
+  const txp = await creator.publish(await creator.create({ outputs, payProUrl }));
+  await creator.sign(txp);
+  await expect(last.broadcast(await last.sign(txp))).rejects.toMatchObject({ message: 'Sold out' });
+  await last.ask('removeTxProposal', txp);
 });
 
 it('hands a payment over once, and keeps it meanwhile, however many ask', async () => {

@@ -25,7 +25,7 @@ interface MerchantAnswer {
 
 /**
  * Hands the signed transaction to the merchant that asked for it, by the address of the payment
- * request, and gives its memo. The merchant answers `{ memo }`, or `{ message, code }` with an error
+ * request, and gives its memo. The merchant answers `{ memo }`, or `{ message, code }` with a 4xx
  * status. It may be asked again for the same transaction.
  */
 export async function payMerchant(
@@ -51,8 +51,8 @@ export async function payMerchant(
   }
   const { memo, code, message } = parse(text);
   if (response.ok) return typeof memo === 'string' ? memo : undefined;
-  // A gateway speaks in place of the merchant, who may have taken the payment.
-  if ([502, 503, 504].includes(response.status)) throw new NoAnswer();
+  // The merchant, or a gateway in its place, doesn't know whether the payment was taken.
+  if (response.status >= 500) throw new NoAnswer();
   if (code === 'INVOICE_EXPIRED' || code === 'UNCONFIRMED_INPUTS_NOT_ACCEPTED') {
     throw new errors[code]();
   }

@@ -134,6 +134,19 @@ it('sends pushes to the devices of others, and mails in the language of each', a
   expect(queuedMails(bed.service)).toHaveLength(1);
 });
 
+it('pushes nothing of a wallet into which someone has put the member', async () => {
+  await bob.ask('pushNotificationsSubscribe', { token: 'phone', platform: 'ios' });
+  const walletKey = newPrivateKey();
+  const terms = { ...alice.wallet, id: 'wallet-of-mallory', pubKey: publicKeyOf(walletKey) };
+  const mallory = new TestMember(bed, terms, walletKey);
+  const { velker } = mallory;
+  const others = [bob.in(terms, walletKey).velker];
+  const termsSignature = '0'.repeat(128);
+  await bed.ask('createWallet', { ...terms, termsSignature, velker, others });
+  await fund(mallory, 1_000_000n);
+  expect(queuedPushes(bed.service)).toEqual([]);
+});
+
 it('brings a message of the operator to every wallet under one id', async () => {
   const [carol] = await createTestWallet(bed, { coin: 'eth' });
   const readers = [reader(alice), reader(carol)];

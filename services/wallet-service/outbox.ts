@@ -15,7 +15,10 @@ export interface Mail {
   body: string;
 }
 
-/** Queues a message for each device on which the member subscribed. */
+/**
+ * Queues a message for each device on which the member subscribed. Nobody hears of a wallet in which they
+ * can't act: strangers may have put them there.
+ */
 export function push(
   service: Service,
   velkerId: string,
@@ -27,9 +30,10 @@ export function push(
   service.db
     .sql(
       `INSERT INTO pushes (token, platform, packageName, message)
-       SELECT token, platform, packageName, ? FROM pushTokens WHERE velkerId = ?`,
+       SELECT token, platform, packageName, ? FROM pushTokens JOIN velkers ON id = velkerId
+       WHERE velkerId = ? AND walletId = ?`,
     )
-    .run(JSON.stringify({ ...message, walletId: hashedId }), velkerId);
+    .run(JSON.stringify({ ...message, walletId: hashedId }), velkerId, walletId);
 }
 
 export function mail(service: Service, { email, subject, body }: Mail): void {

@@ -225,6 +225,25 @@ describe('eth', () => {
     await publish(1n);
   });
 
+  it.each(['removeTxProposal', 'broadcastTxProposal'] as const)(
+    'knows a payment as sent though the disk was full when the network took it: %s',
+    async (operation) => {
+      const txp = await payer.sign(await publish(ETHER));
+      const { db } = bed.service;
+      const report = vi.spyOn(console, 'error').mockReturnValue();
+      db.sql(
+        `CREATE TRIGGER diskFull BEFORE INSERT ON notifications
+         BEGIN SELECT RAISE(ABORT, 'the disk is full'); END`,
+      ).run();
+      for (const ask of [() => payer.broadcast(txp), () => payer.ask(operation, txp)]) {
+        await expect(ask()).rejects.toMatchObject({ status: 500 });
+      }
+      db.sql('DROP TRIGGER diskFull').run();
+      report.mockRestore();
+      await expect(payer.ask(operation, txp)).rejects.toEqual(code('TX_ALREADY_BROADCASTED'));
+    },
+  );
+
   it('asks for the price of now, but never changes one that was set', async () => {
     const outputs = [to(ETH_PAYEE, 1n)];
     const byLevel = await payer.publish(await payer.create({ outputs }));

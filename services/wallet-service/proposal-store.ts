@@ -165,19 +165,20 @@ export function actionsOf({ actions }: Proposal): WireAction[] {
 
 /**
  * The second until which the member can't remove the proposal. Undefined when it may do so now: the
- * creator while nobody else has signed, and everyone after some minutes. Nobody as long as a merchant
- * may take it: the same would soon be paid twice.
+ * creator while nobody else has signed, and everyone after some minutes or once a merchant has refused it.
+ * Nobody as long as a merchant may take it: the same would soon be paid twice.
  */
 export function removalLockOf(
   service: Service,
   member: Member,
-  { creatorId, createdOn, actions, handedOverOn }: Proposal,
+  { creatorId, createdOn, actions, senderId, payment, handedOverOn }: Proposal,
 ): number | undefined {
   const isOwn =
     creatorId === member.id &&
     actions.every(({ type, velkerId }) => type === 'reject' || velkerId === member.id);
+  const isRefused = !!senderId && !!payment.payProUrl && handedOverOn === undefined;
   const end = Math.max(
-    isOwn ? 0 : createdOn + REMOVAL_LOCK,
+    isOwn || isRefused ? 0 : createdOn + REMOVAL_LOCK,
     handedOverOn === undefined ? 0 : handedOverOn + MERCHANT_TIME,
   );
   return end <= secondsNow(service) ? undefined : end;

@@ -49,6 +49,26 @@ it('is rejected once too few are left to sign it', async () => {
   });
 });
 
+it('lets nobody keep the others from paying by one proposal after the other', async () => {
+  const claimAll = async () => {
+    const { amount, inputs, fee } = await alice.ask('getSendMaxInfo', { feeLevel: 'normal' });
+    return alice.create({ outputs: [{ toAddress: PAYEE, amount }], inputs, fee });
+  };
+  for (const isRejected of [true, false, true, false, true]) {
+    const txp = await alice.publish(await claimAll());
+    await expect(bob.propose(PAYEE, 5000n)).rejects.toEqual(code('LOCKED_FUNDS'));
+    await bob.ask('rejectTxProposal', txp);
+    if (isRejected) await carol.ask('rejectTxProposal', txp);
+    else await alice.ask('removeTxProposal', txp);
+  }
+  const next = await claimAll();
+  await expect(alice.publish(next)).rejects.toEqual(code('TX_CANNOT_CREATE'));
+  await carol.sign(await bob.propose(PAYEE, 5000n));
+  bed.time += 3_600_000;
+  await fund(bob, 1_000_000n);
+  await alice.propose(PAYEE, 5000n);
+});
+
 it('shows others a proposal from its publication on', async () => {
   const txp = await alice.create({ outputs: [{ toAddress: PAYEE, amount: '5000' }] });
   await expect(bob.ask('getTx', txp)).rejects.toEqual(code('TX_NOT_FOUND'));

@@ -19,6 +19,12 @@ import { type Member, type Service, secondsNow } from './service';
 
 type Nothing = Record<string, never>;
 
+/** After so many proposals of a member that came to nothing within a day, others come first for a while. */
+const MOST_IN_VAIN = 5;
+/** Seconds. */
+const DAY = 86_400;
+const WAIT = 300;
+
 export function getTx(
   service: Service,
   member: Member,
@@ -62,6 +68,7 @@ export function publishTxProposal(
     if (proposal.signature === signature) return toWireProposal(service, member, proposal);
     if (proposal.status !== 'temporary') throw new errors.TX_NOT_PENDING();
     if (!isSignedAs(service, member, proposal, signature)) throw new errors.BAD_SIGNATURES();
+    requirePatience(service, member);
     checkFunds(service, member, proposal);
 
     const changePath = proposal.payment.change?.path;
@@ -89,6 +96,31 @@ function isSignedAs(
   const { requestPubKey } = member.wallet.velkers.find(({ id }) => id === member.id)!;
   const text = proposalText(toWireProposal(service, member, proposal));
   return isSignedBy(requestPubKey, text, signature);
+}
+
+/**
+ * Lets a member wait whose proposals come to nothing again and again: each new one may hold all funds, and
+ * the others could never pay. Not where they can't pay without this member anyway, or it without them.
+ */
+function requirePatience(service: Service, { id, wallet }: Member): void {
+  if (wallet.m === 1 || wallet.m === wallet.n) return;
+  const now = secondsNow(service);
+  const { vain, last } = service.db
+    .sql(
+      `SELECT count(*) AS vain, max(endedOn) AS last FROM (
+         SELECT min(createdOn) AS endedOn FROM notifications
+         WHERE audience = ?1 AND type IN ('TxProposalFinallyRejected', 'TxProposalRemoved')
+           AND data ->> 'txProposalId' IN (
+             SELECT data ->> 'txProposalId' FROM notifications
+             WHERE audience = ?1 AND type = 'NewTxProposal' AND creatorId = ?2
+           )
+         GROUP BY data ->> 'txProposalId'
+       ) WHERE endedOn > ?3`,
+    )
+    .get(wallet.id, id, now - DAY)!;
+  if (Number(vain) >= MOST_IN_VAIN && Number(last) > now - WAIT) {
+    throw new errors.TX_CANNOT_CREATE();
+  }
 }
 
 /** Refuses a payment whose funds others have claimed since it was created. */
@@ -225,6 +257,7 @@ export function removeTxProposal(
   member: Member,
   { id }: MemberOperations['removeTxProposal']['request'],
 ): Nothing {
+  catchUp(service, member);
   return service.db.write(() => {
     const proposal = requireProposal(service, member, id);
     if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
@@ -232,6 +265,7 @@ export function removeTxProposal(
       throw new errors.TX_CANNOT_REMOVE();
     }
     service.db.sql('DELETE FROM proposals WHERE id = ?').run(id);
+    expose(service, proposal);
     if (proposal.status !== 'temporary') {
       notify(service, member.wallet, 'TxProposalRemoved', {
         creatorId: member.id,
@@ -242,12 +276,33 @@ export function removeTxProposal(
   });
 }
 
+/**
+ * A merchant who was given a payment can send it later, whatever they said. So the next one spends an
+ * output that it needs, and only one of them can be made. Payments of eth have their numbers for that.
+ */
+function expose(service: Service, { walletId, senderId, payment }: Proposal): void {
+  const [input] = payment.inputs;
+  if (!senderId || !payment.payProUrl || !input) return;
+  service.db
+    .sql('INSERT OR IGNORE INTO exposedOutputs VALUES (?, ?)')
+    .run(walletId, outpointOf(input));
+}
+
+/**
+ * The network may have taken a payment although the service could not store that, on a full disk for
+ * example. Who is told that it was not sent pays again.
+ */
+function catchUp(service: Service, { wallet }: Member): void {
+  followChain(service, service.chains.of(wallet.coin, wallet.network));
+}
+
 /** Sends a payment, once: whoever asks while that is under way shares its answer. */
 export async function broadcastTxProposal(
   service: Service,
   member: Member,
   { id }: MemberOperations['broadcastTxProposal']['request'],
 ): Promise<MemberOperations['broadcastTxProposal']['answer']> {
+  catchUp(service, member);
   const proposal = requireProposal(service, member, id);
   if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
   let sending = service.sending.get(id);

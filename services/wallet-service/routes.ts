@@ -8,7 +8,7 @@ import type {
   WireError,
 } from '../../wallet-client/wire';
 import { rateAt } from '../rates/rates';
-import { MerchantRefusal } from './merchants';
+import { MerchantRefusal, NoAnswer } from './merchants';
 import { memberOperations, openOperations } from './operations';
 import { ClockError, type RequestGate } from './request-signatures';
 import { requests } from './requests';
@@ -120,6 +120,8 @@ function toAnswer(service: Service, error: FastifyError): { status: number; body
   if (error instanceof MerchantRefusal) {
     return { status: 400, body: { code: 'MERCHANT_REFUSED', message } };
   }
+  // For the payer it is as if the service itself had been silent: the payment may be made yet.
+  if (error instanceof NoAnswer) return { status: 504, body: { code: error.code, message } };
   if (error instanceof TwcError) {
     return { status: STATUSES[error.code] ?? 400, body: { code: error.code, message } };
   }

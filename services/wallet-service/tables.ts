@@ -161,4 +161,10 @@ export const TABLES = [
   // Ids go on behind those of a service that lost its data: clients have them, and ask for later ones.
   `INSERT INTO notifications (id, audience, type, createdOn, data)
      VALUES (unixepoch() * 1000, '', 'Beginning', unixepoch(), '{}')`,
+  // One output that each deleted payment would spend of which a merchant may have kept a copy.
+  `CREATE TABLE exposedOutputs (
+     walletId TEXT NOT NULL REFERENCES wallets,
+     outpoint TEXT NOT NULL,
+     PRIMARY KEY (walletId, outpoint)
+   ) STRICT, WITHOUT ROWID`,
 ];

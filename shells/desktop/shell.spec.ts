@@ -142,3 +142,14 @@ it('leaves the window to the shell that runs already', async () => {
   await start({ appFolder: folder, preload: 'preload.cjs' });
   expect(app.quit).toHaveBeenCalled();
 });
+
+it("leaves payment links to the user's own wallet as long as it is a trial", async () => {
+  app.setAsDefaultProtocolClient.mockClear();
+  app.isPackaged = false;
+  await start({ appFolder: join(folder, 'app'), preload: 'preload.cjs' });
+  expect(app.setAsDefaultProtocolClient).toHaveBeenCalledExactlyOnceWith(
+    'fernwick',
+    process.execPath,
+    [expect.any(String)],
+  );
+});

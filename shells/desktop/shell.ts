@@ -17,7 +17,7 @@ import { resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import settings from '../../capacitor.config';
 import { appFile } from '../../scripts/app-file.mjs';
-import { linkIn, URL_SCHEMES } from '../links';
+import { linkIn, OWN_SCHEME, URL_SCHEMES } from '../links';
 
 const ORIGIN = 'app://fernwick';
 
@@ -62,11 +62,13 @@ export async function start(files: Files): Promise<void> {
 }
 
 function registerLinks(): void {
-  for (const scheme of URL_SCHEMES) {
-    // Not packaged, the program is Electron itself and has to be told what to run.
-    if (app.isPackaged) app.setAsDefaultProtocolClient(scheme);
-    else app.setAsDefaultProtocolClient(scheme, process.execPath, [resolve(process.argv[1])]);
+  if (app.isPackaged) {
+    for (const scheme of URL_SCHEMES) app.setAsDefaultProtocolClient(scheme);
+    return;
   }
+  // A trial has no real coins, and the system would send it payment links for good. The program is
+  // then Electron itself, and has to be told what to run.
+  app.setAsDefaultProtocolClient(OWN_SCHEME, process.execPath, [resolve(process.argv[1])]);
 }
 
 async function openWindow(files: Files): Promise<BrowserWindow> {

@@ -1,9 +1,15 @@
+/** Where the plugin for secrets keeps them on Android. */
+const SECRETS = 'WSSecureStorageSharedPreferences';
+
 /**
  * The plugin `Disk` of both projects. Its `flush` ends when a file or folder has reached the disk, which
- * no plugin for files waits for: a power cut can empty what was written seconds before.
+ * no plugin for files waits for: a power cut can empty what was written seconds before. Nor does Android's
+ * plugin for secrets wait, or tell that there was no room: `flushSecrets` does.
  */
 export const androidDiskPlugin = (appId: string) => `package ${appId};
 
+import android.content.Context;
+import android.content.SharedPreferences;
 import android.net.Uri;
 import android.system.ErrnoException;
 import android.system.Os;
@@ -30,6 +36,17 @@ public class DiskPlugin extends Plugin {
             call.resolve();
         } catch (ErrnoException error) {
             call.reject(error.getMessage());
+        }
+    }
+
+    @PluginMethod
+    public void flushSecrets(PluginCall call) {
+        SharedPreferences secrets = getContext().getSharedPreferences("${SECRETS}", Context.MODE_PRIVATE);
+        // Some versions of Android write nothing unless something changes.
+        if (secrets.edit().putLong("flushedAt", System.nanoTime()).commit()) {
+            call.resolve();
+        } else {
+            call.reject("The secrets could not be written");
         }
     }
 }

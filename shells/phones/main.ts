@@ -20,3 +20,6 @@ console.log('Made android (open it in Android Studio) and ios (in Xcode, on a Ma
 for (const file of behind) {
   console.warn(`${file} stays as it is: you and Fernwick have changed the same lines.`);
 }
+if (behind.length) {
+  console.warn('To take one as Fernwick has it, delete yours and run this again.');
+}

@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import app from '../../src/assets/appConfig.json' with { type: 'json' };
+import { ROOT } from '../../scripts/processes.mjs';
 import { SHARE_SCHEMES, URL_SCHEMES } from '../links';
 import { makeProjects } from './projects';
 
@@ -37,9 +38,11 @@ it('tells Android how to start the app, and what it may use', async () => {
   expect(values('queries data', 'scheme')).toEqual(SHARE_SCHEMES);
   expect(values('activity', 'screenOrientation')).toEqual(['portrait']);
   expect(values('application', 'allowBackup')).toEqual(['false']);
-  for (const rules of ['dataExtractionRules', 'networkSecurityConfig']) {
-    await readXml(`android/app/src/main/res/${values('application', rules)[0]!.slice(1)}.xml`);
-  }
+  const rulesOf = (name: string) =>
+    readXml(`android/app/src/main/res/${values('application', name)[0]!.slice(1)}.xml`);
+  await rulesOf('dataExtractionRules');
+  const network = await rulesOf('networkSecurityConfig');
+  expect(network.querySelector('[includeSubdomains="true"]')?.textContent).toBe('localhost');
   expect(values('uses-permission', 'name')).toEqual(
     ['INTERNET', 'CAMERA', 'POST_NOTIFICATIONS', 'USE_BIOMETRIC'].map(
       (name) => `android.permission.${name}`,
@@ -62,10 +65,26 @@ it('tells Android how to start the app, and what it may use', async () => {
   // Nobody has put its keys there.
   expect(plugins).not.toContain('push-notifications');
 
+  for (const copy of ['android/app/src/main/assets', 'ios/App/App']) {
+    const text = await readFile(join(root, copy, 'capacitor.config.json'), 'utf8');
+    const { webDir: builtIn } = JSON.parse(text) as { webDir: string };
+    expect(isAbsolute(builtIn)).toBe(false);
+  }
+
   const code = 'android/app/src/main/java/org/fernwick/wallet';
   const activity = await readFile(join(root, code, 'MainActivity.java'), 'utf8');
   expect(activity).toContain('registerPlugin(DiskPlugin.class)');
-  expect(await readFile(join(root, code, 'DiskPlugin.java'), 'utf8')).toContain('Os.fsync');
+  const disk = await readFile(join(root, code, 'DiskPlugin.java'), 'utf8');
+  expect(disk).toContain('Os.fsync');
+  // The other plugin writes there.
+  const plugin =
+    'node_modules/@aparajita/capacitor-secure-storage/android/src/main/java/com/aparajita';
+  const secrets = await readFile(
+    join(ROOT, plugin, 'capacitor/securestorage/SecureStorage.java'),
+    'utf8',
+  );
+  const [, place] = /SHARED_PREFERENCES =\s*"(\w+)"/.exec(secrets)!;
+  expect(disk).toContain(`getSharedPreferences("${place}"`);
 });
 
 it('tells iOS how to start the app, and what it may use', async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { copyFile, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import capacitor, { PUSH_KEYS } from '../../capacitor.config';
 import { finish, ROOT, startNode } from '../../scripts/processes.mjs';
 import app from '../../src/assets/appConfig.json' with { type: 'json' };
@@ -29,12 +29,12 @@ const TRANSFER_RULES = `<?xml version="1.0" encoding="utf-8"?>
 </data-extraction-rules>
 `;
 
-/** The local services have no certificate. */
+/** The local services have no certificate. Invoices in test coins come from `test.localhost`. */
 const NETWORK_RULES = `<?xml version="1.0" encoding="utf-8"?>
 <network-security-config>
     <domain-config cleartextTrafficPermitted="true">
         <domain>127.0.0.1</domain>
-        <domain>localhost</domain>
+        <domain includeSubdomains="true">localhost</domain>
     </domain-config>
 </network-security-config>
 `;
@@ -104,7 +104,8 @@ export async function makeProjects(folder: string, build: Build): Promise<string
     await copyFile(join(ROOT, 'package.json'), join(drafts, 'package.json'));
     await writeFile(
       join(drafts, 'capacitor.config.json'),
-      JSON.stringify({ ...capacitor, webDir: build.webDir }),
+      // Both projects get a copy, which goes to people: no path of this machine belongs there.
+      JSON.stringify({ ...capacitor, webDir: relative(drafts, build.webDir) }),
     );
     const [android, ios] = [join(drafts, 'android'), join(drafts, 'ios')];
     for (const platform of ['android', 'ios']) {

@@ -1,11 +1,14 @@
 import { execFile } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { copyFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import { promisify } from 'node:util';
 
 /** Holds a project as it was made last, to tell what people changed since. */
 const MADE = '.made';
+
+/** Where the projects of Android and iOS hold the built app. */
+const APP_FOLDERS = ['app/src/main/assets/public', 'App/App/public'];
 
 /** Fails for a folder whose project `update` didn't make. */
 export function checkProject(project: string): void {
@@ -20,6 +23,10 @@ export function checkProject(project: string): void {
 export async function update(project: string, draft: string): Promise<string[]> {
   const made = join(project, MADE);
   await mkdir(made, { recursive: true });
+  // Nobody edits it there, but Capacitor's own commands put the trial in its place.
+  for (const folder of APP_FOLDERS) {
+    await rm(join(project, folder), { recursive: true, force: true });
+  }
   const earlier = await filesIn(made);
   const behind: string[] = [];
   const files = await filesIn(draft);
@@ -40,7 +47,9 @@ export async function update(project: string, draft: string): Promise<string[]> 
     if ((await read(own)) === (await read(last))) await rm(own, { force: true });
     await rm(last);
   }
-  await cp(draft, made, { recursive: true });
+  // What stays behind is compared with the same template again, and told of, until it is solved.
+  const isUpToDate = (source: string) => !behind.includes(join(project, relative(draft, source)));
+  await cp(draft, made, { recursive: true, filter: isUpToDate });
   return behind;
 }
 

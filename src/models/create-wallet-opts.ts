@@ -18,6 +18,8 @@ export interface CreateWalletOpts {
   secret?: string;
   /** Of the wallet that this one is to share its memos with. */
   walletPrivKey?: string;
+  /** The id of that wallet. An import then takes no other velkers and no other `m`. */
+  duplicateOf?: string;
 
   /** The stored key that the wallet is added to. Otherwise it gets a key from what follows, or a new one. */
   keyId?: string;

@@ -10,6 +10,13 @@ export type LeftWallet = Pick<Credentials, 'coin' | 'network' | 'velkerId' | 're
   twsurl: string;
 };
 
+/** A shared wallet that a key has asked to join. As long as no answer came, the key may have a seat there. */
+export interface OpenJoin {
+  /** Absent for the default service. */
+  twsurl?: string;
+  credentials: Credentials;
+}
+
 /**
  * Which wallets there are. One record for the installation.
  *
@@ -35,6 +42,7 @@ export class Profile {
   deletedWallets: string[] = [];
   /** Deleted wallets about which the wallet service may still write mails. */
   leftWallets: LeftWallet[] = [];
+  openJoins: OpenJoin[] = [];
   /** From earlier versions. */
   disclaimerAccepted = false;
   /** The wallets whose keys were found to derive well, and where that was. */
@@ -70,6 +78,7 @@ export class Profile {
     profile.deletedKeys = stored.deletedKeys ?? [];
     profile.deletedWallets = stored.deletedWallets ?? [];
     profile.leftWallets = [...(stored.leftWallets ?? [])];
+    profile.openJoins = [...(stored.openJoins ?? [])];
     profile.disclaimerAccepted = stored.disclaimerAccepted ?? false;
     profile.checked = { ...stored.checked };
     profile.checkedUA = stored.checkedUA;
@@ -114,6 +123,7 @@ export class Profile {
     if (!this.lacks(credentials, hasKey)) return false;
     this.replace(idOf(credentials));
     this.forgetLeftWallet(idOf(credentials));
+    this.forgetJoin(idOf(credentials));
     this.credentials = keyByKey([...this.credentials, credentials]);
     this.unreadable = this.unreadable.filter(
       (entry) => !isEntry(entry) || entry.walletId !== credentials.walletId,
@@ -139,6 +149,17 @@ export class Profile {
     this.dirty = true;
   }
 
+  /** Takes the place of an earlier one for the same wallet. */
+  addJoin(join: OpenJoin): void {
+    this.forgetJoin(idOf(join.credentials));
+    this.openJoins.push(join);
+  }
+
+  forgetJoin(walletId: string): void {
+    this.openJoins = this.openJoins.filter(({ credentials }) => credentials.walletId !== walletId);
+    this.dirty = true;
+  }
+
   addKey(key: KeyRecord): void {
     this.newKeys = [...this.newKeys, key];
     this.dirty = true;
@@ -147,6 +168,7 @@ export class Profile {
   deleteKey(keyId: string): void {
     this.newKeys = this.newKeys.filter(({ id }) => id !== keyId);
     this.deletedKeys = [...this.deletedKeys, keyId];
+    this.openJoins = this.openJoins.filter(({ credentials }) => credentials.keyId !== keyId);
     this.dirty = true;
   }
 

@@ -3,6 +3,7 @@ import { TestBed } from '@angular/core/testing';
 import { PageStack } from '../components/page-stack/page-stack.directive';
 import { ViewStore } from '../platform/view-store/view-store';
 import { ConfigProvider } from '../providers/config/config.provider';
+import { ErrorSheetProvider } from '../providers/error-sheet/error-sheet.provider';
 import { FeeProvider } from '../providers/fee/fee.provider';
 import { Overlay } from '../providers/overlay/overlay';
 import { ProfileProvider } from '../providers/profile/profile.provider';
@@ -57,7 +58,10 @@ beforeEach(async () => {
   await TestBed.inject(RateProvider).whenRatesAvailable('btc');
 });
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
 
 /** The amount page, in front of the one that follows. */
 async function openAmount(params: object, read: () => unknown): Promise<Door> {
@@ -172,4 +176,25 @@ it.each<[string, () => Promise<Door>]>([
     expect(await take(`12${mark}50`)).toBe(12.5);
     expect(await take(`1${mark}125`)).toBe(1.125);
   }
+});
+
+it.each(['a payment', 'one of several recipients', 'a request', 'a request on the receive page'])(
+  'turns money into coins for %s by no rate of yesterday',
+  async (name) => {
+    const take = await doors[name]();
+    vi.spyOn(TestBed.inject(ErrorSheetProvider), 'tell').mockResolvedValue(undefined);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+    expect(await take('100')).toBeUndefined();
+
+    // It was asked for anew.
+    vi.stubGlobal('fetch', new RateSources().fetch);
+    await vi.waitFor(async () => expect(await take('100')).toBe(100));
+  },
+);
+
+it('has new rates before an amount is typed', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  await doors['a payment']();
+  await vi.waitFor(() => expect(TestBed.inject(RateProvider).isFresh('btc')).toBe(true));
 });

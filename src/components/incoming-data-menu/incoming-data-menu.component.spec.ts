@@ -1,5 +1,6 @@
 import { ApplicationRef } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import { PrivacyScreen } from '../../platform/privacy-screen/privacy-screen';
 import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import type { MenuRequest } from './incoming-data-menu.component';
@@ -43,6 +44,24 @@ it.each([
 ])('shows whether %s is safe from others', async (data, icon) => {
   const { menu } = await openMenu({ data, type: 'url' });
   expect(menu.querySelector<HTMLElement & { src: string }>('ion-icon')!.src).toContain(icon);
+});
+
+it.each([
+  ['privateKey', 1],
+  ['text', 0],
+] as const)('covers a %s in pictures of the screen: %i', async (type, count) => {
+  const covered = new Set<object>();
+  const { prototype } = PrivacyScreen;
+  vi.spyOn(prototype, 'cover').mockImplementation((menu) =>
+    Promise.resolve(void covered.add(menu)),
+  );
+  vi.spyOn(prototype, 'uncover').mockImplementation((menu) =>
+    Promise.resolve(void covered.delete(menu)),
+  );
+  const { tap } = await openMenu({ data: 'L1aW4', type });
+  expect(covered.size).toBe(count);
+  tap('Close');
+  await vi.waitFor(() => expect(covered.size).toBe(0));
 });
 
 it('stays open beside a website, but not on a phone', async () => {

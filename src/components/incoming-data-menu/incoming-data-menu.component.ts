@@ -1,11 +1,13 @@
-import { Component, OnInit, inject } from '@angular/core';
+import { Component, OnDestroy, OnInit, inject } from '@angular/core';
 import { IonButton, IonIcon, IonItem, IonItemDivider, IonLabel, IonList } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
 import { translatable } from '../../models/translatable';
 import { TranslatePipe } from '../../pipes/translate.pipe';
+import { PrivacyScreen } from '../../platform/privacy-screen/privacy-screen';
 import type { MenuResult } from '../../providers/action-sheet/action-sheet.provider';
+import { Logger } from '../../providers/logger/logger';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { ActionSheetParent } from '../action-sheet/action-sheet-parent';
 import { ActionSheetComponent } from '../action-sheet/action-sheet.component';
@@ -102,7 +104,7 @@ const KINDS: Record<MenuRequest['type'], { heading: string; actions: Action[] }>
 })
 export class IncomingDataMenuComponent
   extends ActionSheetParent<MenuResult, { data: MenuRequest }>
-  implements OnInit
+  implements OnInit, OnDestroy
 {
   protected kind!: (typeof KINDS)[MenuRequest['type']];
   protected data = '';
@@ -113,6 +115,8 @@ export class IncomingDataMenuComponent
   protected https = false;
 
   private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
+  private readonly logger = inject(Logger);
+  private readonly privacyScreen = inject(PrivacyScreen);
 
   ngOnInit(): void {
     const { data, type, coin, fromHomeCard } = this.params.data;
@@ -120,7 +124,15 @@ export class IncomingDataMenuComponent
     this.kind = KINDS[type];
     this.coinName = coin && coins[coin].name;
     this.https = type === 'url' && data.startsWith('https://');
+    if (type === 'privateKey') this.privacyScreen.cover(this).catch(this.warn);
   }
+
+  ngOnDestroy(): void {
+    this.privacyScreen.uncover(this).catch(this.warn);
+  }
+
+  private readonly warn = (error: unknown): void =>
+    this.logger.warn('Could not change the privacy screen:', error);
 
   /** A website opens beside the menu, which stays; on a phone it opens in place of the app. */
   protected close(redirTo: MenuResult['redirTo'], value: string | null): void {

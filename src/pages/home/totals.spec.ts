@@ -2,15 +2,15 @@ import type { Wallet } from '../../models/wallet';
 import { sumOf } from './totals';
 
 const worth = (totalBalanceAlternative?: string, alternativeIsoCode = 'USD') =>
-  ({ cachedStatus: { totalBalanceAlternative, alternativeIsoCode } }) as Wallet;
-const failed = {} as Wallet;
+  ({ cachedStatus: { wallet: {}, totalBalanceAlternative, alternativeIsoCode } }) as Wallet;
+const failed = { cachedStatus: {} } as Wallet;
 
 it.each([
   ['all values', [worth('1,234,567.89'), worth('10.00')], 1234577.89],
   ['an empty wallet', [worth('0.00')], 0],
-  ['what is known', [worth(), failed, worth('0'), worth('5.50')], 5.5],
+  ['what is known', [worth(), failed, worth('5.50')], 5.5],
   ['nothing, while the first has no status', [failed, worth('5.50')], undefined],
-  ['nothing without rates', [worth('0'), worth()], undefined],
+  ['nothing without rates', [worth(), worth()], undefined],
   ['no wallets', [], undefined],
 ])('adds up %s', (_, wallets, amount) => {
   expect(sumOf(wallets)?.amount).toBe(amount);

@@ -2,13 +2,14 @@ import type { Wallet } from '../../models/wallet';
 
 /** What wallets are worth together. Nothing if none of them has a value, or the first no status. */
 export function sumOf(wallets: readonly Wallet[]): { amount: number; isoCode: string } | undefined {
-  if (!wallets[0]?.cachedStatus) return undefined;
+  // The field is there from the start, but empty until the service has answered.
+  if (!wallets[0]?.cachedStatus?.wallet) return undefined;
   let amount = 0;
   let isoCode: string | undefined;
   for (const { cachedStatus } of wallets) {
     const text = cachedStatus?.totalBalanceAlternative;
-    // Without a rate, it is 0. An empty wallet has "0.00".
-    if (!text || text === '0') continue;
+    // There is none without a rate. An empty wallet has "0.00".
+    if (!text) continue;
     amount += Number(text.replaceAll(',', ''));
     isoCode = cachedStatus.alternativeIsoCode;
   }

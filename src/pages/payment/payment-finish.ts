@@ -1,4 +1,5 @@
 import { Injectable, inject } from '@angular/core';
+import type { Txp } from 'wallet-client';
 import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
@@ -11,6 +12,7 @@ import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { type PaymentEnd, Payments } from '../../providers/payments/payments.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
 import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notification/tx-confirm-notification.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
 import type { PageParams } from '../registry';
@@ -31,6 +33,7 @@ export class PaymentFinish {
   private readonly profile = inject(ProfileProvider);
   private readonly translate = inject(TranslateProvider);
   private readonly txConfirmNotification = inject(TxConfirmNotificationProvider);
+  private readonly txFormat = inject(TxFormatProvider);
 
   async open(
     page: Pick<WalletTabsChild, 'close' | 'isWithinWalletTabs'>,
@@ -80,7 +83,7 @@ export class PaymentFinish {
     { canSign }: Wallet,
     { txp, isEarlier }: MadePayment,
   ): { finishText?: string; finishComment?: string } {
-    const again = isEarlier ? this.textsOfEarlier() : {};
+    const again = isEarlier ? this.textsOfEarlier(txp) : {};
     if (txp?.status !== 'pending') return again;
     if (canSign) return { ...again, finishText: this.translate.instant('Proposal created') };
     return {
@@ -93,14 +96,22 @@ export class PaymentFinish {
 
   /**
    * What people are told whose earlier try had got through. They may be trying again, or mean
-   * another payment of the same.
+   * another payment, maybe of another amount.
    */
-  textsOfEarlier(): { finishText: string; finishComment: string } {
+  textsOfEarlier(txp?: Txp): { finishText: string; finishComment: string } {
+    const text = this.translate.instant(
+      'It had got through before, so nothing was paid a second time.',
+    );
+    const isLeft = txp?.status === 'pending';
     return {
-      finishText: this.translate.instant('Already Paid'),
-      finishComment: this.translate.instant(
-        'It had got through before, so nothing was paid a second time.',
-      ),
+      finishText: this.translate.instant(isLeft ? 'Proposal created' : 'Already Paid'),
+      finishComment: txp ? `${this.amountOf(txp)}: ${text}` : text,
     };
+  }
+
+  /** "0.15 BTC (1,234.50 USD)", without the rest as long as there is no rate. */
+  private amountOf({ coin, amount }: Txp): string {
+    const value = this.txFormat.formatAlternativeStr(coin, amount);
+    return `${this.txFormat.formatAmountStr(coin, amount)}${value ? ` (${value})` : ''}`;
   }
 }

@@ -278,7 +278,7 @@ export class SettingsPage implements OnDestroy {
   // No control leads to these.
 
   openHelpExternalLink(): void {
-    this.openSupport(
+    void this.externalLinks.openAfterAsking(
       this.appName === 'Velk' ? env.issueTracker : env.helpPage,
       this.translate.instant('Help and support information is available at the website.'),
     );
@@ -301,15 +301,10 @@ export class SettingsPage implements OnDestroy {
   }
 
   openSupportEncryptPassword(): void {
-    this.openSupport(
+    void this.externalLinks.openAfterAsking(
       env.encryptPasswordHelp,
       this.translate.instant('Read more in our support page'),
     );
-  }
-
-  private openSupport(url: string, message: string): void {
-    const [open, goBack] = [this.translate.instant('Open'), this.translate.instant('Go Back')];
-    void this.externalLinks.open(url, true, null, message, open, goBack);
   }
 
   private async openPinModal(action: 'lockSetUp'): Promise<void> {

@@ -342,24 +342,23 @@ export class TxDetailsPage implements OnInit, OnDestroy {
         ? `http://${blockexplorerUrl}TX?loading=true&TX=${this.txid()}`
         : `https://${blockexplorerUrl}${network === 'testnet' ? 'testnet' : 'mainnet'}/tx/${this.txid()}`;
     const message = this.translate.instant('View Transaction on Scryline');
-    this.open(url, message, this.translate.instant('Open Scryline'));
+    const [open, goBack] = [
+      this.translate.instant('Open Scryline'),
+      this.translate.instant('Go Back'),
+    ];
+    void this.externalLinks.open(url, true, null, message, open, goBack);
   }
 
   protected readMore(event: Event): void {
     event.preventDefault();
     const message = this.translate.instant('Read more in our support page');
-    this.open(this.lowAmountHelp, message, this.translate.instant('Open'));
+    void this.externalLinks.openAfterAsking(this.lowAmountHelp, message);
   }
 
   protected openExternalLink(url: string): void {
     const message = this.translate.instant(
       'Help and support information is available at the website.',
     );
-    this.open(url, message, this.translate.instant('Open'));
-  }
-
-  private open(url: string, message: string, okText: string): void {
-    const cancelText = this.translate.instant('Go Back');
-    void this.externalLinks.open(url, true, null, message, okText, cancelText);
+    void this.externalLinks.openAfterAsking(url, message);
   }
 }

@@ -23,8 +23,9 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { close, cloudUploadOutline } from 'ionicons/icons';
+import { cloudUploadOutline } from 'ionicons/icons';
 import type { Notification, PayProDetails, Txp } from 'wallet-client';
+import { BarCloseButton } from '../../components/bar-close-button/bar-close-button.component';
 import {
   PaymentTimeline,
   type TimelineEntry,
@@ -90,6 +91,7 @@ const EARLIER_SIGNER = translatable({ onPhones: 'Slide to accept', elsewhere: 'C
   selector: 'page-txp-details',
   imports: [
     ApprovalFooter,
+    BarCloseButton,
     IonButton,
     IonButtons,
     IonContent,
@@ -145,7 +147,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   private readonly walletProvider = inject(WalletProvider);
   private readonly slideButton = viewChild(ApprovalFooter);
   private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
-  protected readonly icons = { close, cloudUploadOutline };
+  protected readonly icons = { cloudUploadOutline };
   protected readonly currentSpendUnconfirmed = this.config.get().wallet.spendUnconfirmed;
 
   protected readonly buttonText = computed(() => {

@@ -19,7 +19,7 @@ const HISTORY = /^txsHistory-/;
 export class DataFiles {
   constructor(
     private readonly plugin: FilesystemPlugin,
-    private readonly disk: DiskPlugin,
+    private readonly disk: Pick<DiskPlugin, 'flush'>,
   ) {}
 
   static async open(): Promise<DataFiles> {

@@ -1,3 +1,4 @@
+import { Capacitor } from '@capacitor/core';
 import { base64 } from '@scure/base';
 import type { KeyVault } from './key-vault';
 
@@ -8,6 +9,11 @@ export class PhoneKeyVault implements KeyVault {
     // A name of its own: the keychain outlives the app, and nothing in it may be overwritten.
     const name = `dataKey-${crypto.randomUUID()}`;
     await SecureStorage.setItem(name, base64.encode(key));
+    // Android stores it later, and tells no failure. By then, the key may have sealed all wallets.
+    if (Capacitor.getPlatform() === 'android') {
+      const { Disk } = await import('../files/disk');
+      await Disk.flushSecrets();
+    }
     return name;
   }
 

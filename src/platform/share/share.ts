@@ -1,6 +1,11 @@
 import { Injectable, inject } from '@angular/core';
 import { isPhoneShell } from '../build/build';
-import { type BinaryFile, type TextFile, writeTemporaryFile } from '../files/temporary-file';
+import {
+  type BinaryFile,
+  type TextFile,
+  removeTemporaryFile,
+  writeTemporaryFile,
+} from '../files/temporary-file';
 import { SystemQuestion } from '../system-question/system-question';
 
 export interface Shared {
@@ -27,15 +32,25 @@ const TARGETS = {
 
 export type ShareTarget = keyof typeof TARGETS;
 
+/** Milliseconds. Some apps read a file only after the share sheet has closed. */
+const READING_TIME = 60_000;
+
 @Injectable({ providedIn: 'root' })
 export class Share {
   private readonly question = inject(SystemQuestion);
+  /** By the names of the files. */
+  private readonly removals = new Map<string, ReturnType<typeof setTimeout>>();
 
-  /** Opens the phone's share sheet. Only the phone build offers to share. */
-  async share({ text, subject, url, file }: Shared): Promise<void> {
-    const plugin = await import('@capacitor/share');
-    const files = file && [await writeTemporaryFile(file)];
-    await this.question.ask(() => plugin.Share.share({ text, title: subject, url, files }));
+  /**
+   * Opens the phone's share sheet. Only the phone build offers to share. A file stays on the phone just
+   * as long as others may need to read it.
+   */
+  async share(shared: Shared): Promise<void> {
+    try {
+      await this.openSheet(shared);
+    } finally {
+      if (shared.file) this.removeLater(shared.file.name);
+    }
   }
 
   /** Fails if that app isn't there. */
@@ -49,5 +64,24 @@ export class Share {
   async shareVia(target: ShareTarget, message: Message): Promise<void> {
     const { AppLauncher } = await import('@capacitor/app-launcher');
     await AppLauncher.openUrl({ url: TARGETS[target](message) });
+  }
+
+  private async openSheet({ text, subject, url, file }: Shared): Promise<void> {
+    const plugin = await import('@capacitor/share');
+    const files = file && [await writeTemporaryFile(file)];
+    await this.question.ask(() => plugin.Share.share({ text, title: subject, url, files }));
+  }
+
+  private removeLater(name: string): void {
+    clearTimeout(this.removals.get(name));
+    this.removals.set(
+      name,
+      setTimeout(() => this.remove(name), READING_TIME),
+    );
+  }
+
+  private remove(name: string): void {
+    // What is left all the same, the next one of that name replaces.
+    removeTemporaryFile(name).catch(() => undefined);
   }
 }

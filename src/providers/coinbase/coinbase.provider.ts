@@ -347,6 +347,18 @@ export class CoinbaseProvider {
     void this.operations.process(holder);
   }
 
+  /** Looks for the coins of a sale, and gives true once the exchange shows them. */
+  async hasCoinsOf(order: CoinbaseTx): Promise<boolean> {
+    const holder: OperationHolder = {};
+    await this.operations.process(holder);
+    return !!holder.data && !holder.data[order.id];
+  }
+
+  /** Whether a purchase or a sale comes to nothing without the app. */
+  hasUnfinishedTrades(): Promise<boolean> {
+    return this.operations.areUnfinished();
+  }
+
   /** As blocks come. One block is told of once for each wallet. */
   readonly updatePendingTransactions = throttle(() => {
     this.logger.debug('Updating coinbase pending transactions...');

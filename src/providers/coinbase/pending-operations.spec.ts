@@ -89,7 +89,8 @@ async function deposit(satoshis: number): Promise<CoinbaseTx> {
   const list = await ask<Answer<CoinbaseTx[]>>((cb) =>
     coinbase.api.getTransactions(accessToken, accountId, cb),
   );
-  return list.data.find(({ from }) => from)!;
+  const amount = (satoshis / 1e8).toFixed(8);
+  return list.data.find((tx) => tx.from && tx.amount.amount === amount)!;
 }
 
 it('sends what was bought to the wallet, once it is settled, and only once', async () => {
@@ -193,6 +194,49 @@ it('waits for the transaction of a purchase, but not for ever', async () => {
   await store({ ...placed, created_at: '2000-01-01T00:00:00Z' });
   await passUntil((txs) =>
     expect(txs).toContainEqual(expect.objectContaining({ status: 'error' })),
+  );
+});
+
+/** Of 0.03 BTC, which the exchange has yet to show. */
+async function orderSale(id: string): Promise<CoinbaseTx> {
+  const { accessToken, accountId } = link;
+  const { data: earlier } = await ask<Answer<CoinbaseTx[]>>((cb) =>
+    coinbase.api.getTransactions(accessToken, accountId, cb),
+  );
+  return {
+    id,
+    type: 'send',
+    status: 'pending',
+    created_at: new Date().toISOString(),
+    amount: { amount: '0.03', currency: 'BTC' },
+    from: {},
+    isOrder: true,
+    earlierIds: earlier.map(({ id }) => id),
+    payment_method: 'bank',
+  };
+}
+
+it('sells for each of two sales its own coins, though both are as large', async () => {
+  for (const id of ['first', 'second']) await store(await orderSale(id));
+  for (let count = 0; count < 2; count++) await deposit(3_000_000);
+  await passUntil((txs) => expect(txs.map(({ isOrder }) => !isOrder)).toEqual([true, true]));
+});
+
+it('finds the coins of a sale among others of the same amount, but does not wait for ever', async () => {
+  await deposit(3_000_000);
+  const sale = await orderSale('sale');
+  await store(sale);
+  await deposit(3_000_000);
+  const details = { title: 'Received Bitcoin' };
+  const txs = await passUntil((txs) =>
+    expect(txs).toMatchObject([{ details, payment_method: 'bank' }]),
+  );
+  expect(sale.earlierIds).not.toContain(Object.keys(txs)[0]);
+
+  // What was found belongs to the first one.
+  await store({ ...sale, created_at: '2000-01-01T00:00:00Z' });
+  await passUntil((txs) =>
+    expect(txs).toContainEqual(expect.objectContaining({ id: 'sale', status: 'error' })),
   );
 });
 

@@ -59,6 +59,12 @@ export class PendingOperations {
     });
   }
 
+  /** Whether the app has yet to send what was bought, or to sell what was sent. */
+  async areUnfinished(): Promise<boolean> {
+    const txs = Object.values(await this.read());
+    return txs.some((tx) => !isFinal(tx) && (tx.type === 'buy' || !!tx.from));
+  }
+
   /** Goes on with all that is not finished. */
   async process(holder: OperationHolder): Promise<void> {
     const { logouts } = this.coinbase;
@@ -107,8 +113,15 @@ export class PendingOperations {
   }
 
   private async proceed(tx: CoinbaseTx, pass: Pass): Promise<void> {
-    if (tx.isOrder) {
+    if (tx.isOrder && tx.type === 'buy') {
       await this.findPurchase(tx, pass);
+      return;
+    }
+    if (tx.isOrder) {
+      // One after the other: two sales may be as large.
+      const id = await this.orders.take(() => this.findDeposit(tx, pass));
+      // The exchange may have shown it only once it was confirmed.
+      if (id) await this.processOne(id, pass);
       return;
     }
     const now = await this.look(tx.id, pass.link);
@@ -132,14 +145,50 @@ export class PendingOperations {
       this.coinbase.api.getBuyOrder(link.accessToken, link.accountId, id, cb),
     );
     if (!data?.transaction?.id) {
-      if (Date.now() - timeOf(order) < 7 * DAY) return;
-      throw new Failure('Coinbase has made no transaction of this purchase');
+      requireRecent(order, 'Coinbase has made no transaction of this purchase');
+      return;
     }
     const tx = { ...(await this.look(data.transaction.id, link)), toAddr, status: 'pending' };
     await this.change((txs) => {
       delete txs[id];
       txs[tx.id] = tx;
     }, logouts);
+  }
+
+  /** The sale goes on as the transaction that brings its coins, once the exchange shows that. */
+  private async findDeposit(
+    order: CoinbaseTx,
+    { link, logouts }: Pass,
+  ): Promise<string | undefined> {
+    const { accessToken, accountId } = link;
+    const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
+      this.coinbase.api.getTransactions(accessToken, accountId, cb),
+    );
+    const known = [...(order.earlierIds ?? []), ...Object.keys(await this.read())];
+    const found = data.find(
+      ({ id, type, from, amount }) =>
+        type === 'send' && from && sizeOf(amount) === sizeOf(order.amount) && !known.includes(id),
+    );
+    if (!found) {
+      requireRecent(order, 'Coinbase has received no bitcoin for this sale');
+      return undefined;
+    }
+    const { description, payment_method, price_sensitivity } = order;
+    const { sell_price_amount, sell_price_currency } = order;
+    const tx: CoinbaseTx = {
+      ...(await this.look(found.id, link)),
+      status: 'pending',
+      description,
+      payment_method,
+      price_sensitivity,
+      sell_price_amount,
+      sell_price_currency,
+    };
+    await this.change((txs) => {
+      delete txs[order.id];
+      txs[tx.id] = tx;
+    }, logouts);
+    return tx.id;
   }
 
   /** Sells what has arrived from a wallet, unless the price has moved too far since. */
@@ -295,6 +344,11 @@ class Failure extends Error {
 
 function isFinal({ status, type }: CoinbaseTx): boolean {
   return status === 'error' || (status === 'completed' && ['buy', 'sell', 'send'].includes(type));
+}
+
+/** Fails once an order is so old that nothing will come of it. */
+function requireRecent(order: CoinbaseTx, failure: string): void {
+  if (Date.now() - timeOf(order) >= 7 * DAY) throw new Failure(failure);
 }
 
 /** Takes over what the exchange says now, and keeps what the app has added. */

@@ -97,8 +97,13 @@ export interface CoinbaseTx {
   isAttempted?: true;
   /** The transaction by which they were, once the app has heard of it. */
   successorId?: string;
-  /** Only placed: its id is that of a buy, of which the exchange has yet to make the transaction. */
+  /**
+   * The exchange has yet to make its transaction: that of a buy, whose id it has until then, or that of
+   * coins which a wallet sends to be sold.
+   */
   isOrder?: true;
+  /** The transactions that the exchange had before the coins were sent: others may be as large. */
+  earlierIds?: readonly string[];
   /** Where the bought coins go. */
   toAddr?: string;
   /** Where the money of a sale goes. */

@@ -5,6 +5,7 @@ import { DesktopShellProvider } from '../desktop-shell/desktop-shell.provider';
 import { Logger } from '../logger/logger';
 import { PlatformProvider } from '../platform/platform.provider';
 import { PopupProvider } from '../popup/popup.provider';
+import { TranslateProvider } from '../translate/translate.provider';
 
 declare global {
   interface Window {
@@ -24,6 +25,7 @@ export class ExternalLinkProvider {
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
   private readonly popup = inject(PopupProvider);
+  private readonly translate = inject(TranslateProvider);
   private muted?: { timer: number; handler: Window['handleOpenURL'] };
 
   constructor() {
@@ -41,6 +43,12 @@ export class ExternalLinkProvider {
   ): Promise<void> {
     const agreed = !optIn || (await this.popup.showConfirm(title, message, okText, cancelText));
     this.openBrowser(agreed, url);
+  }
+
+  /** @param message what awaits the user there. */
+  openAfterAsking(url: string, message: string, title: string | null = null): Promise<void> {
+    const [open, goBack] = [this.translate.instant('Open'), this.translate.instant('Go Back')];
+    return this.open(url, true, title, message, open, goBack);
   }
 
   /** A phone shows the page above the app, if it can. */

@@ -121,6 +121,19 @@ it('waits for a card that is not paid yet, until its invoice expires', async () 
   expect([await stored(), await giftCards.getActiveCards()]).toEqual([[], []]);
 });
 
+it('gives a paid card up a day after its invoice has become invalid, but takes a late code', async () => {
+  const cards = [
+    await order(10, { isPaid: true }),
+    await order(25, { isPaid: true, date: Date.now() }),
+  ];
+  await services.fail(answer('/invoices/', { data: { status: 'invalid' } }));
+  await all(giftCards.updatePendingGiftCards(cards));
+  expect(await stored()).toEqual(['25 PENDING ', '10 FAILURE ']);
+  await services.fail(answer('/gift-cards/redeem', { claimCode: '123' }));
+  await all(giftCards.updatePendingGiftCards(await giftCards.getActiveCards()));
+  expect(await stored()).toEqual(['25 SUCCESS 123', '10 SUCCESS 123']);
+});
+
 it('keeps the code of a card when the service fails', async () => {
   const card = await order(10);
   const issued: GiftCard = { ...card, status: 'SUCCESS', claimCode: '123' };

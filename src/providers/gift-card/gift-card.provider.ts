@@ -281,10 +281,20 @@ export class GiftCardProvider {
 
   /** A card that is never paid will never come. */
   private async checkInvoice(card: GiftCard): Promise<GiftCard> {
-    if (card.status !== 'PENDING' || card.isPaid) return card;
-    const { status } = await fetchInvoice(this.invoices.getNetwork(), card.invoiceId);
-    // An invalid one may be paid, by a payment that the network has not confirmed in time.
-    if (status !== 'expired') return card;
+    const isRecent = this.time.withinPastDay(card.date);
+    if (card.status !== 'PENDING' || (card.isPaid && isRecent)) return card;
+    const invoice = await fetchInvoice(this.invoices.getNetwork(), card.invoiceId).catch(
+      (error) => {
+        if (!card.isPaid) throw error;
+        this.logger.warn('No word of the invoice of a paid card:', error);
+      },
+    );
+    if (!invoice) return card;
+    const { status } = invoice;
+    // It may be paid, by a payment that the network has not confirmed in time. Later, only people can
+    // help, but its code is still asked for.
+    if (status === 'invalid' && !isRecent) return { ...card, status: 'FAILURE' };
+    if (status !== 'expired' || card.isPaid) return card;
     const payment = await this.payments.endOfInvoice(card.invoiceId);
     if (payment === 'not made') return { ...card, status: 'expired' };
     return { ...card, isPaid: payment === 'made' };

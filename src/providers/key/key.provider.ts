@@ -304,18 +304,23 @@ export class KeyProvider {
     );
   }
 
-  /** Gives the password without which the key can't be used, if it has one. */
-  handleEncryptedWallet(keyId?: string): Promise<string | undefined> {
+  /**
+   * Gives the password without which the key can't be used, if it has one.
+   * @param name tells people which key is meant, where they may think of another.
+   */
+  handleEncryptedWallet(keyId?: string, name?: string): Promise<string | undefined> {
     if (!keyId || !this.isPrivKeyEncrypted(keyId)) return Promise.resolve(undefined);
     // Wallets that are made side by side on one key ask once.
     const asking =
-      this.asking.get(keyId) ?? this.askForKey(keyId).finally(() => this.asking.delete(keyId));
+      this.asking.get(keyId) ??
+      this.askForKey(keyId, name).finally(() => this.asking.delete(keyId));
     this.asking.set(keyId, asking);
     return asking;
   }
 
-  private async askForKey(keyId: string): Promise<string> {
-    const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
+  private async askForKey(keyId: string, name?: string): Promise<string> {
+    const title = this.translate.instant('Enter encrypt password');
+    const password = await this.askPassword(title, name);
     if (password === null) throw new Error('PASSWORD_CANCELLED');
     if (!password) throw new Error('NO_PASSWORD');
     if (!this.requireKey(keyId).checkPassword(password)) throw new Error('WRONG_PASSWORD');

@@ -22,8 +22,6 @@ export interface OpenPayment {
   recipients: string;
   /** The invoice of the payment service, which can tell whether it was paid. */
   invoiceId?: string;
-  /** As in its order. */
-  isPart?: boolean;
   /**
    * `running` while this device works on it, `unknown` once it doesn't. `inSight`: its wallet shows
    * it, but whoever tries again has yet to hear that it was made.

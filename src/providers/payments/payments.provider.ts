@@ -47,8 +47,6 @@ export interface PaymentOrder {
   fits?: (earlier: Txp) => boolean;
   /** Of the payment service, which then tells whether it got the money. */
   invoiceId?: string;
-  /** Only a part of what the user wants: whoever signs it in the wallet has yet to see to the rest. */
-  isPart?: boolean;
   /** For a payment that must not wait for others: a wallet without its key can't make it. */
   needsKey?: boolean;
 }
@@ -67,6 +65,8 @@ interface SettledPayment {
   invoiceId?: string;
   /** Otherwise it is left to the other velkers. */
   isSent: boolean;
+  /** Absent if only the merchant could tell. */
+  txp?: Txp;
 }
 
 /** Signs payments of one wallet, and takes each off the balance that they have in common. */
@@ -124,7 +124,7 @@ export class Payments {
   }
 
   private async carryOut(order: PaymentOrder): Promise<PaymentEnd> {
-    const { wallet, purpose, invoiceId, isPart } = order;
+    const { wallet, purpose, invoiceId } = order;
     const { pagesOpened } = this.layers;
     const isLeft = () => this.layers.pagesOpened !== pagesOpened;
     const earlier = await this.settleEarlier(
@@ -170,7 +170,6 @@ export class Payments {
       fee: txp.fee,
       recipients: recipientsOf(txp),
       invoiceId,
-      isPart,
       state: 'running',
     };
     await this.open.set(note).catch(async (error) => {
@@ -216,8 +215,28 @@ export class Payments {
     return this.turns.run(purpose, async () => {
       const note = await this.open.find(purpose);
       const { isMade, txp } = await this.settleEarlier(purpose);
-      return isMade ? { invoiceId: note?.invoiceId, isSent: txp?.status !== 'pending' } : undefined;
+      if (!isMade) return undefined;
+      return { invoiceId: note?.invoiceId, isSent: txp?.status !== 'pending', txp };
     });
+  }
+
+  /** The id of the proposal of an earlier try that nothing has ended yet. */
+  async earlierIdOf(purpose: string): Promise<string | undefined> {
+    return (await this.open.find(purpose))?.txpId;
+  }
+
+  /**
+   * The wallet of an earlier try. It may seem to have no funds, as that try can hold them all. Never
+   * fails.
+   */
+  async payerOf(
+    isFor: (earlier: OpenPayment, payer: Wallet) => boolean,
+  ): Promise<Wallet | undefined> {
+    await this.open.load().catch((error) => this.logger.error(error));
+    return this.open
+      .all()
+      .map((earlier) => ({ earlier, payer: this.profile.getWallet(earlier.walletId) }))
+      .find(({ earlier, payer }) => payer && isFor(earlier, payer))?.payer;
   }
 
   /**
@@ -408,6 +427,7 @@ export class Payments {
 
   /** Sends a payment that has all its signatures. */
   async broadcast(wallet: Wallet, txp: Txp): Promise<Txp> {
+    this.requireOffer(wallet, txp);
     const sent = await this.send(wallet, txp);
     await this.noteSigned(sent);
     return sent;
@@ -442,6 +462,7 @@ export class Payments {
   }
 
   private async finish(wallet: Wallet, txp: Txp, signing: Signing): Promise<Txp> {
+    this.requireOffer(wallet, txp);
     const send = (signed: Txp) => this.send(wallet, signed);
     const finished = await this.complete(wallet, txp, signing, send);
     await this.noteSigned(finished);
@@ -455,7 +476,14 @@ export class Payments {
   private async noteSigned({ id }: Txp): Promise<void> {
     await this.open.load().catch((error) => this.logger.error(error));
     const note = this.open.all().find(({ txpId }) => txpId === id);
-    if (note && !note.isPart) await this.forget(note);
+    if (note) await this.forget(note);
+  }
+
+  /** Whoever made the offer that is paid by this may keep what comes too late. */
+  private requireOffer(wallet: Wallet, { customData }: Txp): void {
+    const { expires } = Object(customData) as { expires?: unknown };
+    if (typeof expires !== 'number' || wallet.serviceTime() < expires) return;
+    throw new Error(this.translate.instant('This offer has expired. Please try again.'));
   }
 
   async reject(wallet: Wallet, txp: Txp): Promise<Txp> {

@@ -46,6 +46,7 @@ export const Keys = {
   TX_HISTORY: (walletId: string, part = 0) =>
     plain(`txsHistory-${walletId}${part ? `.${part}` : ''}`),
   LAST_ADDRESS: (walletId: string) => plain(`lastAddress-${walletId}`),
+  /** By earlier versions. The profile has what is joined now. */
   JOINING_KEY: (walletId: string) => plain(`joiningKey-${walletId}`),
   BACKUP: (walletId: string) => plain(`backup-${walletId}`),
   BACKUP_WALLET_GROUP: (keyId: string) => plain(`walletGroupBackup-${keyId}`),

@@ -213,11 +213,7 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.LAST_ADDRESS(walletId));
   }
 
-  /** Names the key with which this device asked to join a shared wallet. */
-  setJoiningKey(walletId: string, keyId: string): Promise<void> {
-    return this.storage.set(Keys.JOINING_KEY(walletId), keyId);
-  }
-
+  /** Names the key with which an earlier version asked to join a shared wallet. */
   getJoiningKey(walletId: string): Promise<string | undefined> {
     return this.read(Keys.JOINING_KEY(walletId));
   }

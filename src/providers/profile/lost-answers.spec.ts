@@ -1,11 +1,15 @@
+import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
+import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
+import { PopupProvider } from '../popup/popup.provider';
 import { answerOf } from '../twc/answer-of';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
+import { StoredProfile } from './stored-profile';
 
 /** What goes wrong between the wallet service, the store and the app must cost no one a key. */
 
@@ -52,6 +56,34 @@ it.each(['with', 'without'])(
     expect(bob.get(KeyProvider).getKey(joined.keyId)!.owns(joined.credentials)).toBe(true);
   },
 );
+
+it('comes back with the key that an earlier version has joined with', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const join = (keyId?: string) =>
+    bob.get(ProfileProvider).joinWallet(!!keyId, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join(keyId)).rejects.toThrow('Could not join');
+  await bob.get(StoredProfile).change((profile) => profile.forgetJoin(shared.id));
+  await bob.get(PersistenceProvider)['storage'].set(Keys.JOINING_KEY(shared.id), keyId);
+  expect(await join()).toMatchObject({ id: shared.id, keyId });
+});
+
+it('says which key it asks a password for, if another one was chosen', async () => {
+  bob.user.password = 'secret';
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  await bob.get(ProfileProvider).setWalletGroupName(keyId, 'Savings');
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const join = (keyId?: string) =>
+    bob.get(ProfileProvider).joinWallet(true, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join(keyId)).rejects.toThrow('Could not join');
+  const ask = vi.spyOn(bob.get(PopupProvider), 'showPrompt');
+  await join();
+  expect(ask).toHaveBeenCalledWith('Enter encrypt password', 'Savings', expect.anything());
+});
 
 it('joins with another key if the first one has no account left', async () => {
   const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
@@ -144,20 +176,32 @@ it('makes no new wallet on the account of one that the service has lost', async 
   expect(wallet.status).toBe('complete');
 });
 
-it('proves the velkers of a duplicate by the wallet that it comes from', async () => {
+/** Bob opens the duplicate of a 2-of-2 wallet that Ann has made of it. */
+async function importDuplicate(m: number): Promise<Wallet | undefined> {
   const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
   const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
   const joined = await bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
   await ann.get(WalletProvider).fetchStatus(shared, { force: true });
   const { walletPrivKey } = shared.credentials;
   const { keyId } = shared;
-  const duplicate = await ann.createWallet({ coin: 'nvx', m: 2, n: 2, keyId, walletPrivKey });
+  const duplicate = await ann.createWallet({ coin: 'nvx', m, n: 2, keyId, walletPrivKey });
   await ann.get(WalletProvider).copyVelkers(shared, duplicate);
 
   const { mnemonic } = bob.get(KeyProvider).get(joined.keyId);
-  const imported = await bob
+  const source = { walletPrivKey, duplicateOf: joined.id };
+  return bob
     .get(ProfileProvider)
-    .importWithDerivationPath({ coin: 'nvx', n: 2, mnemonic, walletPrivKey });
+    .importWithDerivationPath({ coin: 'nvx', n: 2, mnemonic, ...source });
+}
+
+it('proves the velkers of a duplicate by the wallet that it comes from', async () => {
+  const imported = await importDuplicate(2);
   expect(imported!.areMembersKnown()).toBe(true);
-  expect(imported!.credentials.walletPrivKey).toBe(walletPrivKey);
+  const [source] = bob.get(ProfileProvider).getWallets({ coin: 'btc' });
+  expect(imported!.credentials.walletPrivKey).toBe(source.credentials.walletPrivKey);
+});
+
+it('takes no duplicate that another velker has made for fewer signatures', async () => {
+  await expect(importDuplicate(1)).rejects.toMatchObject({ code: 'SERVER_COMPROMISED' });
+  expect(bob.get(ProfileProvider).getWallets({ coin: 'nvx' })).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import type { Profile } from '../../models/profile';
 import { TestDevice, TestUser } from '../../testing/device';
 import {
   FORMS,
@@ -6,6 +7,7 @@ import {
   idsOf,
   leave,
   lock,
+  secondForm,
   setStage,
 } from '../../testing/earlier-forms';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
@@ -91,6 +93,51 @@ describe('wallets whose keys are missing', () => {
     },
     120_000,
   );
+});
+
+/** Other addresses of the same service, so that all know the wallet. */
+const [SERVICE, TYPED] = ['http://127.0.0.1:3232/./tws/api', 'http://127.0.0.1:3232/tws/./api'];
+
+it.each<[string, (texts: Texts) => void, (profiles: ProfileProvider) => Promise<unknown>, string]>([
+  [
+    'was damaged stays at the service of its velkers',
+    ({ profile }) => Object.assign((profile as Profile).credentials[0], { xPubKey: 5 }),
+    (profiles) => profiles.findLostWallets(),
+    SERVICE,
+  ],
+  [
+    'has lost its key stays at the service of its velkers',
+    (texts) => Object.assign(texts, { keys: [] }),
+    (profiles) => profiles.importMnemonic(made[0].key.mnemonic!),
+    SERVICE,
+  ],
+  [
+    'has lost its key goes to the service that is typed with the phrase',
+    (texts) => Object.assign(texts, { keys: [] }),
+    (profiles) => profiles.importMnemonic(made[0].key.mnemonic!, { twsurl: TYPED }),
+    TYPED,
+  ],
+])('a wallet that %s', async (_case, damage, bringBack, baseUrl) => {
+  const id = made[0].credentials.walletId!;
+  const texts: Texts = { ...secondForm(made), config: { limits: {}, twsFor: { [id]: SERVICE } } };
+  damage(texts);
+  const device = await start(texts);
+  await bringBack(device.get(ProfileProvider));
+  for (const restart of [() => undefined, () => device.restart()]) {
+    await restart();
+    const wallet = device.get(ProfileProvider).getWallet(id);
+    expect(wallet).toMatchObject({ baseUrl, isKeyMissing: false });
+  }
+});
+
+it('follows a wallet to the service that its owner names', async () => {
+  const [old, chosen] = ['http://127.0.0.1:3232/./tws/api', 'http://127.0.0.1:3232/././tws/api'];
+  const id = made[0].credentials.walletId!;
+  const config = { limits: {}, twsFor: { [id]: old } };
+  const device = await start({ ...secondForm(made), keys: [], config });
+  const { mnemonic } = made[0].key;
+  await device.get(ProfileProvider).importMnemonic(mnemonic!, { twsurl: chosen });
+  expect(device.get(ProfileProvider).getWallet(id)).toMatchObject({ baseUrl: chosen });
 });
 
 it('opens old wallets with their phrase, though their password is forgotten', async () => {

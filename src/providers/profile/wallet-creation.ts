@@ -1,4 +1,5 @@
 import { inject } from '@angular/core';
+import type { Client, Credentials, Key } from 'wallet-client';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
@@ -6,8 +7,10 @@ import { KeyProvider } from '../key/key.provider';
 import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { TranslateProvider } from '../translate/translate.provider';
+import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import type { ProfileProvider } from './profile.provider';
+import { StoredProfile } from './stored-profile';
 import { type NewWallet, NoFreeAccount, WalletSource } from './wallet-source.provider';
 
 /** Names that people know from earlier versions. Other coins are named like any new wallet. */
@@ -24,6 +27,7 @@ export class WalletCreation {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
   private readonly source = inject(WalletSource);
+  private readonly stored = inject(StoredProfile);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
 
@@ -59,34 +63,80 @@ export class WalletCreation {
       throw new Error(this.translate.instant('Cannot join the same wallet more that once'));
     }
     const invited = { coin: opts.coin ?? coin, networkName: network, n: 2 };
-    const isTyped = opts.mnemonic || opts.extendedPrivateKey;
-    const earlier = this.keys.getKey(await this.persistence.getJoiningKey(walletId));
-    const chosenId = isTyped ? opts.keyId : (earlier?.id ?? opts.keyId);
-    const password = await this.keys.handleEncryptedWallet(chosenId);
-    const keyId = isTyped ? chosenId : await this.keepJoiningKey(walletId, chosenId);
-    const joining = { ...opts, ...invited, keyId, password };
-    const joined = await this.source.join(joining, this.velkerIds()).catch(async (error) => {
-      // The key can't have a seat there: the next try may come with another.
-      const isOfNoUse = !isTyped && error instanceof NoFreeAccount;
-      if (isOfNoUse) await this.persistence.removeJoiningKey(walletId);
-      throw error;
-    });
+    const isTyped = !!(opts.mnemonic || opts.extendedPrivateKey);
+    // If the answer got lost, the seat is taken: whichever key is chosen now, only that one gets back to it.
+    const earlier = isTyped ? undefined : await this.findOpenJoin(walletId);
+    const { keyId, account } = earlier ?? opts;
+    const keyName = earlier && this.profiles.getWalletGroup(keyId)?.name;
+    const password = await this.keys.handleEncryptedWallet(keyId, keyName);
+    const joining = { ...opts, ...invited, keyId, account, password };
+    const keep = (credentials: Credentials, key: Key) =>
+      this.keepJoin(credentials, key, opts.twsurl);
+    const joined = await this.source
+      .join(joining, this.velkerIds(), isTyped ? undefined : keep)
+      .catch(async (error) => {
+        // The key has no seat there: the next try may come with another.
+        const isFull = (error as Error).cause instanceof this.twc.getErrors().WALLET_FULL;
+        if (!isTyped && (isFull || error instanceof NoFreeAccount)) await this.forgetJoin(walletId);
+        throw error;
+      });
     return this.addNewWallet(joined, addingNewWallet, opts);
+  }
+
+  /**
+   * Adds the shared wallets in which a key has got a seat though no answer said so. Without the key, the
+   * money of all velkers could be locked for good.
+   */
+  async addJoinedWallets(keyId: string): Promise<Wallet[]> {
+    const found: { client: Client; twsurl?: string }[] = [];
+    for (const { twsurl, credentials } of this.profiles.profile.openJoins) {
+      if (credentials.keyId !== keyId) continue;
+      const client = this.source.getClient(twsurl, JSON.stringify(credentials));
+      try {
+        await answerOf((done) => client.openWallet(done));
+      } catch (error) {
+        if (error instanceof this.twc.getErrors().WALLET_NOT_FOUND) continue;
+        throw error;
+      }
+      found.push({ client, twsurl });
+    }
+    // All or none: who tries again after a failure would take those that are here for wallets like any other.
+    const wallets: Wallet[] = [];
+    for (const { client, twsurl } of found) {
+      wallets.push(...(await this.profiles.addWallets([client], { twsurl })));
+    }
+    if (wallets.length) this.events.publish('Local/WalletListChange');
+    return wallets;
   }
 
   private velkerIds(): ReadonlySet<string> {
     return new Set(this.profiles.getWallets({ showHidden: true }).map(({ velkerId }) => velkerId));
   }
 
-  /**
-   * Stored before the velker takes its seat. If the answer gets lost, the next try comes back with the
-   * same key, whichever is chosen then: without it, the money of all velkers could be locked for good.
-   */
-  private async keepJoiningKey(walletId: string, keyId?: string): Promise<string> {
-    const key = this.keys.getKey(keyId) ?? (await this.source.createKey());
-    await this.persistence.setJoiningKey(walletId, key.id);
-    await this.keys.addKey(key);
-    return key.id;
+  /** Which key and account of it may have a seat in a wallet. */
+  private async findOpenJoin(
+    walletId: string,
+  ): Promise<Pick<Credentials, 'keyId' | 'account'> | undefined> {
+    const join = this.profiles.profile.openJoins
+      .map(({ credentials }) => credentials)
+      .find((wallet) => wallet.walletId === walletId && this.keys.getKey(wallet.keyId));
+    if (join) return join;
+    const key = this.keys.getKey(await this.persistence.getJoiningKey(walletId));
+    return key && { keyId: key.id, account: 0 };
+  }
+
+  private async forgetJoin(walletId: string): Promise<void> {
+    await this.persistence.removeJoiningKey(walletId);
+    await this.stored.change((profile) => profile.forgetJoin(walletId));
+  }
+
+  /** With the key, which may be new. */
+  private async keepJoin(credentials: Credentials, key: Key, twsurl?: string): Promise<void> {
+    await this.stored.change((profile) => {
+      profile.addJoin({ twsurl, credentials });
+      if (!this.keys.getKey(key.id)) profile.addKey(key.toObj());
+    });
+    await this.stored.settleOrLater();
   }
 
   private readInvitation(secret: string): ReturnType<TwcProvider['parseSecret']> {
@@ -109,6 +159,6 @@ export class WalletCreation {
     // on this key already.
     if (!addingNewWallet) await this.profiles.offerPassword(key);
     this.events.publish('Local/WalletListChange');
-    return walletClient as Wallet;
+    return this.profiles.getWallet(walletClient.credentials.walletId!)!;
   }
 }

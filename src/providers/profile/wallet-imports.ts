@@ -14,6 +14,7 @@ import { Logger } from '../logger/logger';
 import { ReplaceParametersProvider } from '../replace-parameters/replace-parameters.provider';
 import { SaveFailureProvider } from '../save-failure/save-failure.provider';
 import { TranslateProvider } from '../translate/translate.provider';
+import { TwcProvider } from '../twc/twc.provider';
 import type { ProfileProvider } from './profile.provider';
 import { StoredProfile } from './stored-profile';
 import { WalletSource, normalizeMnemonic } from './wallet-source.provider';
@@ -33,6 +34,7 @@ export class WalletImports {
   private readonly source = inject(WalletSource);
   private readonly stored = inject(StoredProfile);
   private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
 
   constructor(private readonly profiles: ProfileProvider) {}
 
@@ -66,6 +68,7 @@ export class WalletImports {
   async importWithDerivationPath(opts: CreateWalletOpts): Promise<Wallet | undefined> {
     this.logger.info('Importing Wallet with derivation path');
     const { walletClient, ...found } = await this.orKeyAlone(this.source.open(opts), opts);
+    if (walletClient && opts.walletPrivKey) this.requireSameVelkers(walletClient, opts);
     const clients = walletClient ? [walletClient] : [];
     const [wallet] = await this.importWallets(clients, {
       ...found,
@@ -74,6 +77,24 @@ export class WalletImports {
       onlyOpens: true,
     });
     return wallet;
+  }
+
+  /**
+   * The key of a shared wallet proves the velkers of its duplicate, but each velker has it: one could have
+   * made the duplicate for fewer signatures, or with velkers of their own.
+   */
+  private requireSameVelkers(
+    { credentials: { walletPrivKey, m, n, publicKeyRing } }: Client,
+    opts: CreateWalletOpts,
+  ): void {
+    if (n === 1 || walletPrivKey !== opts.walletPrivKey) return;
+    const source = this.profiles.getWallet(opts.duplicateOf ?? '')?.credentials;
+    const known = new Set(source?.publicKeyRing.map(({ xPubKey }) => xPubKey));
+    const isSame =
+      source?.m === m &&
+      source?.n === n &&
+      publicKeyRing.every(({ xPubKey }) => known.has(xPubKey));
+    if (!isSame) throw new (this.twc.getErrors().SERVER_COMPROMISED)();
   }
 
   /**

@@ -85,24 +85,32 @@ export class WalletSource {
     const options = { network, singleAddress, walletPrivKey, coin };
     return this.register(
       opts,
-      (client) => answerOf((done) => client.createWallet(name, myName, m, n, options, done)),
+      ({ walletClient }) =>
+        answerOf((done) => walletClient.createWallet(name, myName, m, n, options, done)),
       this.translate.instant('Error creating wallet'),
       // Someone who gives the key means the wallet at this very account.
       !opts.mnemonic && !opts.extendedPrivateKey ? known : undefined,
     );
   }
 
-  /** Joins the shared wallet of an invitation. `known` as for `create`. */
+  /**
+   * Joins the shared wallet of an invitation. `known` as for `create`.
+   * @param keep stores what the wallet is found again with, should the answer get lost.
+   */
   join(
     opts: CreateWalletOpts & { secret: string },
     known: ReadonlySet<string>,
+    keep?: (credentials: Credentials, key: Key) => Promise<void>,
   ): Promise<NewWallet> {
     this.log('Joining Wallet:', opts);
     const { secret, coin } = opts;
     const myName = opts.myName || 'me';
     return this.register(
       opts,
-      (client) => answerOf((done) => client.joinWallet(secret, myName, { coin }, done)),
+      ({ walletClient, key }) => {
+        const options = { coin, keep: keep && ((planned: Credentials) => keep(planned, key)) };
+        return answerOf((done) => walletClient.joinWallet(secret, myName, options, done));
+      },
       this.translate.instant('Could not join wallet'),
       known,
     );
@@ -114,7 +122,7 @@ export class WalletSource {
    */
   private async register(
     opts: CreateWalletOpts,
-    ask: (client: Client) => Promise<void>,
+    ask: (wallet: NewWallet) => Promise<void>,
     errorPrefix: string,
     known?: ReadonlySet<string>,
   ): Promise<NewWallet> {
@@ -125,7 +133,7 @@ export class WalletSource {
       const { VELKER_REGISTERED } = this.twc.getErrors();
       try {
         if (known?.has(wallet.walletClient.credentials.velkerId)) throw new VELKER_REGISTERED();
-        await ask(wallet.walletClient);
+        await ask(wallet);
         return wallet;
       } catch (error) {
         const isTaken = error instanceof VELKER_REGISTERED;

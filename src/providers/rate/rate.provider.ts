@@ -4,6 +4,7 @@ import { coinCodes, coins } from 'wallet-client/coins';
 import { env } from '../../environments/environment';
 import { toCoins } from '../../models/amounts';
 import { withSignalFields } from '../../models/signal-fields';
+import { translatable } from '../../models/translatable';
 import { sendRequest } from '../../platform/http/http';
 import { isNumber, isText, validRecords } from '../../platform/http/valid-records';
 import { Logger } from '../logger/logger';
@@ -15,6 +16,9 @@ export interface Alternative {
   isoCode: string;
   rate: number;
 }
+
+/** Told where money can't be turned into coins. */
+export const UNKNOWN_RATE = translatable('The exchange rate is not known yet. Please try again.');
 
 /** Milliseconds for which rates are worth showing. */
 const LIFETIME = 300_000;
@@ -38,7 +42,7 @@ export class RateProvider {
 
   private readonly rates = withSignalFields({}, perCoin<Rates>(new Map()));
   private readonly ratesAvailable = withSignalFields({}, perCoin(false));
-  private readonly loadedOn = perCoin(-Infinity);
+  private readonly loadedOn = withSignalFields({}, perCoin(-Infinity));
   private renewedOn = -Infinity;
   /** Holds a currency once for each list that names it. */
   private readonly alternatives: Alternative[] = [];
@@ -77,7 +81,7 @@ export class RateProvider {
     return this.ratesAvailable[coin];
   }
 
-  /** Whether its rates are recent enough to hold a payment against them. */
+  /** Whether its rates are recent enough to pay by them, or to hold a payment against them. */
   isFresh(coin: CoinCode): boolean {
     return this.isCoinAvailable(coin) && this.time.isWithin(FRESH_TIME, this.loadedOn[coin]);
   }

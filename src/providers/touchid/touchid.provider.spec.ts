@@ -33,6 +33,8 @@ it('asks for wallets that need it', async () => {
   await expect(touchId.checkWallet(wallet('guarded'))).rejects.toThrow(/^FINGERPRINT_CANCELLED$/);
   check.mockRejectedValue(new Error('Too many attempts'));
   await expect(touchId.checkWallet(wallet('guarded'))).rejects.toThrow('Too many attempts');
+  check.mockRejectedValue(Object.assign(new Error('No passcode'), { code: 'passcodeNotSet' }));
+  await expect(touchId.check()).rejects.toThrow('NO_SCREEN_LOCK');
 });
 
 it.each([

@@ -7,7 +7,13 @@ import { Logger } from '../logger/logger';
 import { PlatformProvider } from '../platform/platform.provider';
 
 /** Messages of errors that callers tell apart. */
-export const TouchIdErrors = { fingerprintCancelled: 'FINGERPRINT_CANCELLED' } as const;
+export const TouchIdErrors = {
+  fingerprintCancelled: 'FINGERPRINT_CANCELLED',
+  noScreenLock: 'NO_SCREEN_LOCK',
+} as const;
+
+/** How phones refuse a check when even the code that opens them is gone. */
+const NO_SCREEN_LOCK = ['noDeviceCredential', 'passcodeNotSet', 'biometryNotEnrolled'];
 
 /** Asks the phone whether its owner holds it. */
 @Injectable({ providedIn: 'root' })
@@ -35,13 +41,18 @@ export class TouchIdProvider {
     return false;
   }
 
-  /** Fails if the owner is not recognised, and with `FINGERPRINT_CANCELLED` if they cancel it. */
+  /**
+   * Fails if the owner is not recognised, with `FINGERPRINT_CANCELLED` if they cancel it, and with
+   * `NO_SCREEN_LOCK` if the phone has no way to know them.
+   */
   async check(): Promise<void> {
     const recognised = await this.biometrics
       .check({ title: this.app.info.nameCase, reason: 'Request Biometric Authentication' })
       .catch((error) => {
         this.logger.warn('Could not get Biometric ID Authenticated', error);
-        throw error;
+        const { code = '' } = Object(error) as { code?: string };
+        if (!NO_SCREEN_LOCK.includes(code)) throw error;
+        throw new Error(TouchIdErrors.noScreenLock, { cause: error });
       });
     if (!recognised) {
       this.logger.debug(`${this.system} Biometric ID authentication cancelled`);

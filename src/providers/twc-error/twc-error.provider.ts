@@ -7,7 +7,8 @@ import { Logger } from '../logger/logger';
 import { TranslateProvider } from '../translate/translate.provider';
 
 /** Codes of the wallet client, of the app and of the browser. */
-type Code = Exclude<ErrorCode, 'ERROR'> | 'failed to bind wallets' | 'QuotaExceededError';
+type Code =
+  Exclude<ErrorCode, 'ERROR'> | 'failed to bind wallets' | 'NO_SCREEN_LOCK' | 'QuotaExceededError';
 
 const TEXTS: Record<Code, string> = translatable({
   UNCONFIRMED_INPUTS_NOT_ACCEPTED: 'This invoice does not accept unconfirmed inputs.',
@@ -67,6 +68,8 @@ const TEXTS: Record<Code, string> = translatable({
   EXCEEDED_DAILY_LIMIT: 'Exceeded daily limit of $500 per user',
   'failed to bind wallets':
     'The wallets could not be stored. Make sure that this device has free space, then try again.',
+  NO_SCREEN_LOCK:
+    'This phone has no screen lock any more. Set one up in the settings of the phone, then scan again.',
   QuotaExceededError: 'This device has no free space left. Free some, then try again.',
 });
 

@@ -277,6 +277,24 @@ it('looks again for payments that came while the history was fetched', async () 
   expect(asked).toEqual(['a status@1', 'a status@1', 'a history@1']);
 });
 
+it('answers a screen that asked while another one got the whole history', async () => {
+  await start(walletOf('a'));
+  let end!: () => void;
+  const fetching = new Promise<[]>((resolve) => (end = () => resolve([])));
+  vi.spyOn(TestBed.inject(WalletProvider), 'fetchTxHistory').mockReturnValueOnce(fetching);
+  const history = refresh.getTxHistory(wallets[0] as Wallet);
+  failures = { 'history of a': new Error('HISTORY_IN_PROGRESS') };
+  events.publish('Local/WalletFocus', { walletId: 'a' });
+  await pass(60);
+  expect(told.at(-1)).toBe('a history {"finished":false}');
+
+  failures = {};
+  end();
+  expect(await history).toEqual([]);
+  await pass(0);
+  expect(told.at(-1)).toBe('a history {"finished":true}');
+});
+
 it('looks again for them also when news of something else end in a fetch', async () => {
   await start(walletOf('a'));
   notify('a', 'NewTxProposal');

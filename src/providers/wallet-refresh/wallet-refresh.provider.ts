@@ -3,7 +3,7 @@ import { Platform } from '@ionic/angular';
 import type { Notification, Status } from 'wallet-client';
 import { debounce } from '../../models/debounce';
 import { wait } from '../../models/wait';
-import { READ_ONLY, type Wallet } from '../../models/wallet';
+import { READ_ONLY, type TxHistoryItem, type Wallet } from '../../models/wallet';
 import { AppProvider } from '../app/app.provider';
 import { EventsProvider } from '../events/events.provider';
 import type { Topics } from '../events/topics';
@@ -297,6 +297,21 @@ export class WalletRefresh {
       tell({ finished: false, error });
     }
     await this.fetchDue(walletId);
+  }
+
+  /**
+   * For a screen that needs all entries at once. It is refused with `HISTORY_IN_PROGRESS` while they
+   * are fetched, and what others ask for meanwhile comes after it.
+   */
+  async getTxHistory(wallet: Wallet): Promise<TxHistoryItem[] | undefined> {
+    try {
+      const history = await this.walletProvider.fetchTxHistory(wallet);
+      void this.fetchDue(wallet.id);
+      return history;
+    } catch (error) {
+      if (!isCode(error, 'HISTORY_IN_PROGRESS')) void this.fetchDue(wallet.id);
+      throw error;
+    }
   }
 
   private inBackground(work: Promise<unknown>): void {

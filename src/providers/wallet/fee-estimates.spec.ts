@@ -36,7 +36,6 @@ it.each([
     const wallet = walletOf(type, m, n);
     setFeePerKb(10_000);
     expect(fees.getEstimatedTxSize(wallet)).toBe(size);
-    expect(fees.getEstimatedTxSize(wallet, 0)).toBe(size);
     expect(await fees.getMinFee(wallet)).toBe(fee);
     expect(await fees.getLowAmount(wallet)).toBeCloseTo(low, 1);
     setFeePerKb(1500);
@@ -46,17 +45,17 @@ it.each([
 
 it.each([
   [[10, 50, 2000], 60, false],
-  [[10, 50, 700], 760, true],
+  [[10, 50, 1400], 1460, true],
 ])('finds what is too small to spend among %j', async (amounts, totalLow, warning) => {
   setFeePerKb(1000);
   const found = await fees.getLowUtxos(walletOf('P2PKH', 1, 1, amounts));
-  expect(found).toMatchObject({ totalLow, warning, minFee: 281 });
+  expect(found).toMatchObject({ totalLow, warning, minFee: 511 });
   expect(found.allUtxos).toHaveLength(3);
 });
 
 it.each([
   [[10, 50, 2000], false],
-  [[10, 50, 700], true],
+  [[10, 50, 1400], true],
 ])('warns of %j by the balance alone, if the service tells how many', async (amounts, warning) => {
   setFeePerKb(1000);
   const wallet = walletOf('P2PKH', 1, 1, amounts);

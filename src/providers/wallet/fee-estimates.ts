@@ -11,6 +11,7 @@ export interface LowUtxos {
   totalLow: number;
   /** The fee takes too much of what the wallet holds. */
   warning: boolean;
+  /** To move all that the wallet holds. */
   minFee: number;
 }
 
@@ -27,17 +28,18 @@ export class FeeEstimates {
     return (await this.getMinFee(wallet)) / LOW_AMOUNT_RATIO;
   }
 
-  async getMinFee(wallet: Wallet, nbOutputs?: number): Promise<number> {
+  /** If no more is said, of a payment that takes one of the wallet's outputs, and gives change. */
+  async getMinFee(wallet: Wallet, nbInputs = 1, nbOutputs = 2): Promise<number> {
     const { coin, network } = wallet;
     const feePerKb = await this.fee.getFeeRate(coin, network, 'normal');
-    return this.getEstimatedTxSize(wallet, nbOutputs) * Math.round(feePerKb! / 1000);
+    return this.getEstimatedTxSize(wallet, nbInputs, nbOutputs) * Math.round(feePerKb! / 1000);
   }
 
-  /** Bytes of a transaction with one input. */
-  getEstimatedTxSize(wallet: Wallet, nbOutputs?: number): number {
+  /** Bytes of a transaction. */
+  getEstimatedTxSize(wallet: Wallet, nbInputs = 1, nbOutputs = 2): number {
     const overhead = 4 + 4 + 9 + 9;
-    const size = overhead + this.getEstimatedSizeForSingleInput(wallet) + 34 * (nbOutputs || 2);
-    return Math.round(size * 1.02);
+    const inputs = nbInputs * this.getEstimatedSizeForSingleInput(wallet);
+    return Math.round((overhead + inputs + 34 * nbOutputs) * 1.02);
   }
 
   getEstimatedSizeForSingleInput({ credentials, m, n }: Wallet): number {
@@ -49,7 +51,7 @@ export class FeeEstimates {
     const allUtxos = await answerOf<Utxo[]>((done) => wallet.getUtxos({ coin }, done));
     if (!allUtxos.length) throw new Error('No UTXOs');
 
-    const minFee = await this.getMinFee(wallet, allUtxos.length);
+    const minFee = await this.getMoveFee(wallet, allUtxos.length);
     const lowAmount = await this.getLowAmount(wallet);
     const lowUtxos = allUtxos.filter(({ satoshis }) => satoshis < lowAmount);
     return {
@@ -66,7 +68,12 @@ export class FeeEstimates {
     const { utxoCount, totalAmount = 0 } = wallet.cachedStatus?.balance ?? {};
     if (utxoCount === undefined) return (await this.getLowUtxos(wallet)).warning;
     if (!utxoCount) throw new Error('No UTXOs');
-    return isDear(await this.getMinFee(wallet, utxoCount), totalAmount);
+    return isDear(await this.getMoveFee(wallet, utxoCount), totalAmount);
+  }
+
+  /** Of a payment of the whole balance: it takes all outputs of the wallet, and makes one. */
+  private getMoveFee(wallet: Wallet, utxoCount: number): Promise<number> {
+    return this.getMinFee(wallet, utxoCount, 1);
   }
 }
 

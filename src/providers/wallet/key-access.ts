@@ -14,7 +14,21 @@ export class KeyAccess {
   /** Checks who is there, and gives the password of the key if it has one. */
   async prepare(wallet: Wallet): Promise<string | undefined> {
     await this.touchId.checkWallet(wallet);
-    const { keyId } = wallet.credentials;
+    return this.unlock(wallet.credentials.keyId);
+  }
+
+  /**
+   * The same before secrets are shown or leave the app. They open all wallets of the key, so the check is
+   * made if any of these needs it.
+   */
+  async prepareSecrets(keyId: string): Promise<string | undefined> {
+    const wallets = this.profile.getWalletsFromGroup({ keyId, showHidden: true });
+    const guarded = wallets.find((wallet) => this.touchId.isNeeded(wallet));
+    if (guarded) await this.touchId.checkWallet(guarded);
+    return this.unlock(keyId);
+  }
+
+  private async unlock(keyId?: string): Promise<string | undefined> {
     const password = await this.keys.handleEncryptedWallet(keyId);
     await this.profile.completeWallets(keyId, password);
     return password;

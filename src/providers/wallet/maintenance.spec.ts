@@ -5,6 +5,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
+import { Outbox } from '../outbox/outbox.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
 import { WalletProvider } from './wallet.provider';
@@ -81,6 +82,21 @@ it('registers a wallet again', async () => {
   expect(wallet.notAuthorized).toBe(false);
 });
 
+it('lets a service search again once a wallet comes back from another one', async () => {
+  const [{ id }] = await create({ coin: 'btc' });
+  const config = device.get(ConfigProvider);
+  await wallets.recreate(device.get(ProfileProvider).getWallet(id)!);
+  // Another address of the same service.
+  config.set({ twsFor: { [id]: 'http://127.0.0.1:3232/./tws/api' } });
+  await config.whenSaved();
+  await device.restart();
+
+  device.get(WalletProvider);
+  const scan = vi.spyOn(device.get(ProfileProvider).getWallet(id)!, 'startScan');
+  device.get(Outbox).start();
+  await vi.waitFor(() => expect(scan).toHaveBeenCalledOnce(), 10_000);
+});
+
 it('asks for a fingerprint before it does without', async () => {
   const [first, second] = await create({ coin: 'btc' }, { coin: 'bch' });
   await wallets.setTouchId([first, second], true);
@@ -90,6 +106,20 @@ it('asks for a fingerprint before it does without', async () => {
   vi.spyOn(device.get(TouchIdProvider), 'checkWallet').mockRejectedValue(new Error('no'));
   await expect(wallets.setTouchId([first], false)).rejects.toThrow('no');
   expect(device.get(ConfigProvider).get().touchIdFor).toEqual(touchIdFor);
+});
+
+it('hands out no secrets without the finger that any wallet of the key asks for', async () => {
+  const [guarded] = await create({ coin: 'btc' });
+  const [other] = await create({ coin: 'nvx', keyId: guarded.keyId });
+  await wallets.setTouchId([guarded], true);
+  const touchId = device.get(TouchIdProvider);
+  vi.spyOn(touchId, 'isAvailable').mockResolvedValue(true);
+  vi.spyOn(touchId, 'check').mockRejectedValue(new Error('not recognised'));
+  await expect(wallets.prepareSecrets(guarded.keyId)).rejects.toThrow('not recognised');
+  await expect(wallets.getKeys(other)).rejects.toThrow('not recognised');
+  await expect(wallets.getMnemonicAndPassword(other)).rejects.toThrow('not recognised');
+  // It pays without.
+  await wallets.prepare(other);
 });
 
 it('gives the secrets of a wallet to those who know the password', async () => {

@@ -104,11 +104,11 @@ export class Maintenance {
   }
 
   async getKeys(wallet: Wallet): Promise<KeySecrets | undefined> {
-    return this.getKeysWithPassword(wallet, await this.access.prepare(wallet));
+    return this.getKeysWithPassword(wallet, await this.access.prepareSecrets(wallet.keyId));
   }
 
   async getMnemonicAndPassword(wallet: Wallet): Promise<{ mnemonic?: string; password?: string }> {
-    const password = await this.access.prepare(wallet);
+    const password = await this.access.prepareSecrets(wallet.keyId);
     return { mnemonic: this.keys.get(wallet.keyId, password).mnemonic, password };
   }
 
@@ -158,6 +158,7 @@ export class Maintenance {
   }
 }
 
-function scanOf({ id }: Wallet): string {
-  return `scan ${id}`;
+/** Each service searches for itself: one that the wallet comes back to has missed what it did elsewhere. */
+function scanOf({ id, baseUrl }: Wallet): string {
+  return `scan ${id} ${baseUrl}`;
 }

@@ -98,6 +98,11 @@ it('follows a new currency without asking the service', async () => {
   await wallets.fetchStatus(wallet);
   await vi.waitFor(() => expect(shown()).not.toBe(dollars), 10_000);
   expect(wallet.cachedStatus).toMatchObject({ alternativeIsoCode: 'EUR' });
+
+  // No source names it, which doesn't make the coins worthless.
+  device.get(ConfigProvider).set({ wallet: { settings: { alternativeIsoCode: 'XYZ' } } });
+  await wallets.fetchStatus(wallet);
+  expect(shown()).toBeUndefined();
   expect(getStatus).toHaveBeenCalledTimes(1);
 });
 

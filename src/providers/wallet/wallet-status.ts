@@ -193,11 +193,11 @@ export class WalletStatus {
     };
   }
 
-  /** Follows the rates. There is none as long as the coin has no rates. */
+  /** Follows the rates. Nothing has a value as long as the coin has no rate in the currency. */
   private withFiat<S extends ReturnType<WalletStatus['balanceFields']>>(coin: CoinCode, status: S) {
     const textOf = (amount: number) => {
-      const value = this.rates.toFiat(amount, status.alternativeIsoCode, coin);
-      return value === null ? undefined : String(this.filter.formatFiatAmount(value));
+      const value = this.rates.toFiat(amount, status.alternativeIsoCode, coin) ?? NaN;
+      return Number.isNaN(value) ? undefined : String(this.filter.formatFiatAmount(value));
     };
     return withSignalFields(status, {
       get totalBalanceAlternative() {

@@ -1,4 +1,5 @@
 import type { CoinCode, Txp } from 'wallet-client';
+import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
@@ -186,4 +187,16 @@ it.each(['btc', 'bch', 'nvx'] as const)('people share a wallet of %s', async (co
   expect(ann.wallet.pendingTxps).toEqual([]);
   expect(ann.wallet.cachedStatus).toMatchObject({ totalBalanceSat: Number(left) });
   expect(await payee.holdings()).toBe(5_000_000n);
+});
+
+it('tells the last who signs that a silent merchant may take the payment yet', async () => {
+  const [ann, bob] = await startShared('btc');
+  await ann.receive('9000000');
+  const payProUrl = await services.createInvoice(50);
+  const outputs = [{ toAddress: await ann.address(), amount: 1_000_000 }];
+  const order = { outputs, feeLevel: 'normal', payProUrl };
+  await ann.wallets.publishAndSign(ann.wallet, await ann.wallets.createTx(ann.wallet, order));
+  await services.fail({ path: payProUrl.slice(-10), status: 504, times: 1 });
+  const signing = bob.wallets.publishAndSign(bob.wallet, await bob.pending());
+  await expect(signing).rejects.toThrow(UnsettledPayment);
 });

@@ -171,6 +171,11 @@ export class WalletProvider {
     return this.access.prepare(wallet);
   }
 
+  /** The same before the secrets of a key are shown or leave the app. */
+  prepareSecrets(keyId: string): Promise<string | undefined> {
+    return this.access.prepareSecrets(keyId);
+  }
+
   reject(wallet: Wallet, txp: Txp): Promise<Txp> {
     return this.payments.reject(wallet, txp);
   }

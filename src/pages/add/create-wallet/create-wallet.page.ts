@@ -153,13 +153,9 @@ export class CreateWalletPage implements OnInit {
 
   protected openSupportSingleAddress(event: Event): void {
     event.preventDefault();
-    void this.externalLinks.open(
+    void this.externalLinks.openAfterAsking(
       this.singleAddressHelp,
-      true,
-      null,
       this.translate.instant('Read more in our support page'),
-      this.translate.instant('Open'),
-      this.translate.instant('Go Back'),
     );
   }
 

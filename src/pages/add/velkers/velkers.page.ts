@@ -16,8 +16,9 @@ import {
   IonToolbar,
   Platform,
 } from '@ionic/angular';
-import { checkmark, close, copyOutline, timeOutline } from 'ionicons/icons';
+import { checkmark, copyOutline, timeOutline } from 'ionicons/icons';
 import { Subscription } from 'rxjs';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { QrCodeComponent } from '../../../components/qr-code/qr-code.component';
 import { CopyToClipboard } from '../../../directives/copy-to-clipboard/copy-to-clipboard';
 import type { CachedStatus, Wallet } from '../../../models/wallet';
@@ -42,6 +43,7 @@ import { WalletDeletion } from '../../settings/deletion/wallet-deletion';
 @Component({
   selector: 'page-velkers',
   imports: [
+    BarCloseButton,
     CopyToClipboard,
     IonButton,
     IonButtons,
@@ -69,7 +71,7 @@ export class VelkersPage implements OnInit, OnDestroy {
   readonly walletId = input.required<string>();
 
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
-  protected readonly icons = { checkmark, close, copyOutline, timeOutline };
+  protected readonly icons = { checkmark, copyOutline, timeOutline };
   protected readonly secret = signal<string | undefined>(undefined);
   /** Why the first request failed. Later ones leave on the screen what is known. */
   protected readonly error = signal<string | undefined>(undefined);

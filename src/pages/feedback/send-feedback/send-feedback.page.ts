@@ -1,14 +1,14 @@
 import { Component, computed, inject, input } from '@angular/core';
-import { IonButton, IonIcon, IonItem, IonLabel, IonList } from '@ionic/angular';
+import { IonIcon, IonItem, IonLabel, IonList } from '@ionic/angular';
 import {
   bugOutline,
   chatbubbleOutline,
   chevronForward,
-  close,
   helpCircleOutline,
   openOutline,
   starOutline,
 } from 'ionicons/icons';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import { translatable } from '../../../models/translatable';
@@ -72,7 +72,7 @@ const REACTIONS: Readonly<Record<number, Reaction>> = {
 /** Says what people who have rated the app can do next. */
 @Component({
   selector: 'page-send-feedback',
-  imports: [IonButton, IonIcon, IonItem, IonLabel, IonList, PAGE_FRAME, TranslatePipe],
+  imports: [BarCloseButton, IonIcon, IonItem, IonLabel, IonList, PAGE_FRAME, TranslatePipe],
   templateUrl: './send-feedback.page.html',
 })
 export class SendFeedbackPage {
@@ -100,7 +100,6 @@ export class SendFeedbackPage {
     bugOutline,
     chatbubbleOutline,
     chevronForward,
-    close,
     helpCircleOutline,
     openOutline,
     starOutline,

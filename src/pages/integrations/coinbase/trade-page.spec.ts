@@ -96,7 +96,10 @@ async function open<Page extends BuyCoinbasePage | SellCoinbasePage>(
 async function expectStored(...txs: Partial<CoinbaseTx>[]): Promise<void> {
   const holder: OperationHolder = {};
   coinbase.getPendingTransactions(holder);
-  await vi.waitFor(() => expect(Object.values(holder.data ?? {})).toMatchObject(txs));
+  await vi.waitFor(() => {
+    expect(holder.data).toBeDefined();
+    expect(Object.values(holder.data ?? {})).toMatchObject(txs);
+  });
 }
 
 it('keeps a purchase that was placed, although the exchange fails for a while', async () => {
@@ -167,18 +170,31 @@ it('sells what was sent, though the wallet service has not told that it was', as
   await expectStored({ type: 'send', price_sensitivity: { value: 1, name: '1%' } });
 });
 
-it('sells nothing twice while the exchange has not seen what was sent', async () => {
+it('sells what was sent, though the exchange shows it late and the app has ended', async () => {
   const page = await open(SellCoinbasePage);
-  const wallet = page.wallet!;
   await services.fail({ path: '/transactions', body: { data: [] } });
   await page.sellConfirm();
+  expect(told).toEqual(['Funds sent to Coinbase Account']);
+  await device.restart();
+  prepare();
+  const description = expect.stringContaining('Wallet: ') as string;
+  await expectStored({ type: 'send', status: 'pending', description });
   await services.fail();
-  expect(told).toHaveLength(1);
-  const status = () => device.get(WalletProvider).fetchStatus(wallet, { force: true });
-  const { balance } = await status();
+  await services.mine('btc');
+  await vi.waitFor(() => expectStored({ type: 'sell' }), 10_000);
+});
+
+it('lists one sale, though the first try to send its coins had to be taken back', async () => {
+  const page = await open(SellCoinbasePage);
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
   await page.sellConfirm();
-  expect(told.slice(1)).toEqual(['Already Paid']);
-  expect((await status()).balance.totalAmount).toBe(balance.totalAmount);
+  await services.fail();
+  await device.get(Payments).settle(page['purpose']());
+  page['toSend']!.amount -= 1;
+  await page.sellConfirm();
+  expect(told.slice(1)).toEqual(['Funds sent to Coinbase Account']);
+  await expectStored({ type: 'send' });
 });
 
 it('sells nothing twice if the app ended before it told of the sale', async () => {
@@ -201,8 +217,13 @@ it('sends nothing to an account that is no longer linked', async () => {
 
 it('sells from the account that is linked now, whatever became of a sale from another', async () => {
   const page = await open(SellCoinbasePage);
-  await services.fail({ path: '/transactions', body: { data: [] } });
+  await services.fail(
+    { path: '/transactions', body: { data: [] } },
+    { path: 'broadcast', status: 503, afterWork: true },
+    { path: 'getTx', status: 503 },
+  );
   await page.sellConfirm();
+  expect(told).toEqual([expect.stringContaining('may have been sent')]);
   await services.fail();
   page.ionViewWillLeave();
   await ask((cb) => coinbase.logout(cb));
@@ -290,4 +311,5 @@ it('says that nothing was sent to who gives no password', async () => {
   device.user.password = '';
   await page.sellConfirm();
   expect(told).toEqual(['Nothing was sent.']);
+  await expectStored();
 });

@@ -18,7 +18,7 @@ import { PAGE_FRAME } from '../../page-frame';
   templateUrl: './disclaimer.page.html',
 })
 export class DisclaimerPage {
-  private readonly externalLink = inject(ExternalLinkProvider);
+  private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly logger = inject(Logger);
   private readonly navigation = inject(NavigationProvider);
   private readonly persistence = inject(PersistenceProvider);
@@ -43,11 +43,17 @@ export class DisclaimerPage {
   }
 
   protected openPrivacyPolicy(): void {
-    this.open(env.privacyPolicy, this.translate.instant('View Privacy Policy'));
+    void this.externalLinks.openAfterAsking(
+      env.privacyPolicy,
+      this.translate.instant('View Privacy Policy'),
+    );
   }
 
   protected openDisclaimer(): void {
-    this.open(env.termsOfUse, this.translate.instant('View Wallet Terms of Use'));
+    void this.externalLinks.openAfterAsking(
+      env.termsOfUse,
+      this.translate.instant('View Wallet Terms of Use'),
+    );
   }
 
   /** Also answers what the home screen would otherwise ask or offer. */
@@ -62,11 +68,5 @@ export class DisclaimerPage {
     Promise.all(marks).catch((error) => this.logger.error('Could not store the consent:', error));
     await this.stack.setRoot('TabsPage');
     await this.navigation.tabs?.select(1);
-  }
-
-  private open(url: string, message: string): void {
-    const { translate } = this;
-    const [okText, cancelText] = [translate.instant('Open'), translate.instant('Go Back')];
-    void this.externalLink.open(url, true, null, message, okText, cancelText);
   }
 }

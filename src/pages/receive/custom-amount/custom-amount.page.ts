@@ -9,7 +9,8 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { close, copyOutline, informationCircleOutline, shareOutline } from 'ionicons/icons';
+import { copyOutline, informationCircleOutline, shareOutline } from 'ionicons/icons';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { QrCodeComponent } from '../../../components/qr-code/qr-code.component';
 import { ShortAddress } from '../../../components/short-address/short-address.component';
@@ -31,6 +32,7 @@ import { paymentText } from '../payment-text';
 @Component({
   selector: 'page-custom-amount',
   imports: [
+    BarCloseButton,
     CopyToClipboard,
     IonButton,
     IonButtons,
@@ -53,7 +55,7 @@ export class CustomAmountPage implements OnInit {
   readonly amount = input.required<number>();
   readonly currency = input.required<string>();
 
-  protected readonly icons = { close, copyOutline, informationCircleOutline, shareOutline };
+  protected readonly icons = { copyOutline, informationCircleOutline, shareOutline };
   private readonly errorSheet = inject(ErrorSheetProvider);
   protected readonly showShareButton = inject(PlatformProvider).isPhoneShell;
   protected wallet?: Wallet;

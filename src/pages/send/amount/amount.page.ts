@@ -1,6 +1,7 @@
 import { Component, ElementRef, OnInit, computed, inject, input } from '@angular/core';
 import { IonButton, IonIcon } from '@ionic/angular';
-import { arrowForward, close, swapVertical, timeOutline } from 'ionicons/icons';
+import { arrowForward, swapVertical, timeOutline } from 'ionicons/icons';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { plainAmount } from '../../../models/decimals';
 import { translatable } from '../../../models/translatable';
@@ -19,6 +20,7 @@ import { listenForKeys } from '../../../providers/layers/listen-for-keys';
 import { Logger } from '../../../providers/logger/logger';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { RateProvider, UNKNOWN_RATE } from '../../../providers/rate/rate.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../page-frame';
@@ -37,19 +39,22 @@ const TAKE_MAX: (NextPage | undefined)[] = [
   'ShapeshiftConfirmPage',
 ];
 
+/** What follows takes coins, and by money means what it is worth now. */
+const NEED_RATES: (NextPage | undefined)[] = [undefined, 'CustomAmountPage'];
+
 const REFUSALS = translatable({
   balance: {
     title: 'Error',
     msg: 'The balance of this wallet is not known yet. Please try again.',
   },
-  rate: { title: 'Error', msg: 'The exchange rate is not known yet. Please try again.' },
+  rate: { title: 'Error', msg: UNKNOWN_RATE },
   unclear: { title: 'Error', msg: UNCLEAR_AMOUNT },
 });
 
 /** Asks for an amount, and hands it to the page that follows or back to the list of recipients. */
 @Component({
   selector: 'page-amount',
-  imports: [IonButton, IonIcon, PAGE_FRAME, PinPad, TranslatePipe],
+  imports: [BarCloseButton, IonButton, IonIcon, PAGE_FRAME, PinPad, TranslatePipe],
   templateUrl: './amount.page.html',
 })
 export class AmountPage extends WalletTabsChild implements OnInit {
@@ -78,7 +83,7 @@ export class AmountPage extends WalletTabsChild implements OnInit {
   readonly overlay = inject<Overlay<TypedPayment>>(Overlay, { optional: true });
 
   protected readonly entry = new AmountEntry(this);
-  protected readonly icons = { arrowForward, close, swapVertical, timeOutline };
+  protected readonly icons = { arrowForward, swapVertical, timeOutline };
   protected readonly unclearText = UNCLEAR_AMOUNT;
   protected readonly isSendMaxButtonShown = computed(
     () => !this.entry.expression() && !this.useAsModal() && TAKE_MAX.includes(this.nextPage()),
@@ -103,6 +108,7 @@ export class AmountPage extends WalletTabsChild implements OnInit {
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
+  private readonly rates = inject(RateProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack, { optional: true });
   private readonly statusBar = inject(StatusBar);
@@ -132,6 +138,8 @@ export class AmountPage extends WalletTabsChild implements OnInit {
     if (this.isForPurchase()) void this.statusBar.styleBlackOpaque();
     this.disableHardwareKeyboard = false;
     this.events.subscribe('Wallet/disableHardwareKeyboard', this.disableKeys);
+    // If they are old, new ones are there by the time an amount is typed.
+    this.rates.renewRates();
     if (this.isFirstEntry) void this.entry.applyPreference();
     this.isFirstEntry = false;
   }
@@ -166,6 +174,12 @@ export class AmountPage extends WalletTabsChild implements OnInit {
     const amount = useSendMax ? null : typed;
     const currency = this.entry.unit().id.toUpperCase();
     const coin = this.entry.currentCoin();
+    const needsRate =
+      this.entry.unit().isFiat && !useSendMax && NEED_RATES.includes(this.nextPage());
+    if (needsRate && !this.rates.isFresh(coin)) {
+      this.rates.renewRates();
+      return this.refuse(REFUSALS.rate);
+    }
     const id = this.id()!;
     switch (this.nextPage()) {
       case 'CustomAmountPage':

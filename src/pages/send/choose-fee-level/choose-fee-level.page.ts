@@ -5,7 +5,6 @@ import {
   IonButtons,
   IonContent,
   IonHeader,
-  IonIcon,
   IonInput,
   IonItem,
   IonLabel,
@@ -15,8 +14,8 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { close } from 'ionicons/icons';
 import type { CoinCode, FeeLevel, NetworkName } from 'wallet-client';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { movePoint, plainAmount } from '../../../models/decimals';
 import { UNCLEAR_AMOUNT, readNumber, toClearText } from '../../../models/typed-number';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -49,12 +48,12 @@ export interface ChosenFee {
 @Component({
   selector: 'page-choose-fee-level',
   imports: [
+    BarCloseButton,
     IonBadge,
     IonButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonIcon,
     IonInput,
     IonItem,
     IonLabel,
@@ -75,7 +74,6 @@ export class ChooseFeeLevelPage implements OnInit {
   readonly customFeePerKB = input<number>();
 
   readonly overlay = inject<Overlay<ChosenFee>>(Overlay);
-  protected readonly icons = { close };
   protected readonly dates = inject(DateFormat);
   private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly feeProvider = inject(FeeProvider);

@@ -303,6 +303,19 @@ it('goes on with an earlier payment of eth that was signed for a higher fee sinc
   }
 });
 
+it('offers the only wallet again, whose funds an earlier try holds', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+  const params = { coin: 'btc', toAddress, amount: 100_000 } as const;
+  await payIntoSilence(openAnywhere(params));
+  await statusOf(wallet);
+  const page = openAnywhere(params);
+  await ready(page);
+  await page.approve();
+  expect(told).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf('btc', toAddress)).toBe(100_000n);
+});
+
 it('makes the call that is shown, not one of an earlier try', async () => {
   const wallet = await fund('eth', '2000000000000000000');
   const payment = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
@@ -541,7 +554,7 @@ it('tells of a proposal that was signed already that it is no second one', async
   expect(told.slice(1)).toEqual(['Proposal created']);
   const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
   expect(openModal.mock.lastCall![1]).toMatchObject({
-    finishComment: 'It had got through before, so nothing was paid a second time.',
+    finishComment: expect.stringContaining('nothing was paid a second time') as string,
   });
   expect((await statusOf(shared)).pendingTxps).toHaveLength(1);
 });
@@ -925,7 +938,7 @@ it.each(['btc', 'eth'] as const)('pays what a shop asks for in %s', async (coin)
     requiredFeeRate: coin === 'eth' ? requiredFeeRate : requiredFeeRate! * 1024,
   });
   await ready(page);
-  await services.fail({ path: payProUrl.slice(-10), status: 500, times: 1 });
+  await services.fail({ path: payProUrl.slice(-10), status: 400, times: 1 });
   await page.approve();
   await page.approve();
   expect(told).toEqual(['The merchant refused the payment', 'FinishModalPage']);

@@ -319,6 +319,17 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   private afterWalletSelectorSet(): void {
     if (this.wallets.length > 1) this.showWallets();
     else if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
+    else void this.chooseEarlierPayer(this.tx()!);
+  }
+
+  /** An earlier try to pay the same may hold all the funds of the only wallet that could pay. */
+  private async chooseEarlierPayer(tx: PaymentRecord): Promise<void> {
+    const payer = await this.payments.payerOf(
+      ({ purpose }, wallet) => wallet.coin === tx.coin && purpose === purposeOf(tx, wallet),
+    );
+    if (!payer || this.page.destroyed) return;
+    this.wallets = [payer];
+    this.onWalletSelect(payer);
   }
 
   showWallets(): void {

@@ -2,18 +2,17 @@ import { inject, signal } from '@angular/core';
 import type { CoinCode, SendMaxInfo, Txp, TxpRequest } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { coinText } from '../../../models/amounts';
-import { translatable } from '../../../models/translatable';
 import type { Wallet } from '../../../models/wallet';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
-import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { getFeeRate, isHighFee } from '../../payment/miner-fee';
+import { SendMax } from '../../payment/send-max';
 import type { ChosenFee } from '../choose-fee-level/choose-fee-level.page';
 import type { PaymentRecord } from './payment-record';
 
@@ -27,13 +26,6 @@ const REFERENCE_LEVELS: Record<CoinCode, string> = {
 
 /** How many times the reference a merchant may ask for without a warning. */
 const HIGHEST_MERCHANT_FEE = 5;
-
-const EXCLUDED = translatable({
-  belowFee:
-    'A total of {{amountBelowFeeStr}} {{coin}} were excluded. These funds come from UTXOs smaller than the network fee provided.',
-  aboveMaxSize:
-    'A total of {{amountAboveMaxSizeStr}} {{coin}} were excluded. The maximum size allowed for a transaction was exceeded.',
-});
 
 /**
  * What a payment costs: by a level, a typed rate or that of a merchant. The wallet service makes a dry
@@ -51,7 +43,7 @@ export class FeeChoice {
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlays = inject(OverlayProvider);
-  private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly sendMax = inject(SendMax);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
   private readonly walletProvider = inject(WalletProvider);
@@ -267,31 +259,11 @@ export class FeeChoice {
     const coin = wallet.coin.toUpperCase();
     const sheet = this.sheets.createInfoSheet('miner-fee-notice', {
       coinName: coins[wallet.coin].name,
-      fee: this.toCoins(wallet, info.fee),
+      fee: coinText(info.fee, wallet.coin, 0, coins[wallet.coin].shownDigits)!,
       coin,
-      msg: this.verifyExcludedUtxos(wallet, info),
+      msg: this.sendMax.textsOfExcluded(wallet, info).join('\n'),
     });
     void sheet.present();
-  }
-
-  private verifyExcludedUtxos(wallet: Wallet, info: SendMaxInfo): string {
-    const excluded = [
-      info.utxosBelowFee > 0 && EXCLUDED.belowFee,
-      info.utxosAboveMaxSize > 0 && EXCLUDED.aboveMaxSize,
-    ];
-    const params = {
-      coin: wallet.coin.toUpperCase(),
-      amountBelowFeeStr: this.toCoins(wallet, info.amountBelowFee),
-      amountAboveMaxSizeStr: this.toCoins(wallet, info.amountAboveMaxSize),
-    };
-    return excluded
-      .filter((text) => text !== false)
-      .map((text) => this.replaceParameters.replace(this.translate.instant(text), params))
-      .join('\n');
-  }
-
-  private toCoins({ coin }: Wallet, units: number): string {
-    return coinText(units, coin, 0, coins[coin].shownDigits)!;
   }
 }
 

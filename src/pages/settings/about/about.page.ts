@@ -87,20 +87,21 @@ export class AboutPage {
   }
 
   protected openPrivacyPolicy(): void {
-    this.open(env.privacyDocument, this.translate.instant('View Privacy Policy'));
+    void this.externalLinks.openAfterAsking(
+      env.privacyDocument,
+      this.translate.instant('View Privacy Policy'),
+    );
   }
 
   protected openTermsOfUse(): void {
-    this.open(env.termsOfUse, this.translate.instant('View Wallet Terms of Use'));
+    void this.externalLinks.openAfterAsking(
+      env.termsOfUse,
+      this.translate.instant('View Wallet Terms of Use'),
+    );
   }
 
   protected openSessionLog(): void {
     void this.stack.push('SessionLogPage');
-  }
-
-  private open(url: string, message: string): void {
-    const [open, goBack] = [this.translate.instant('Open'), this.translate.instant('Go Back')];
-    void this.externalLinks.open(url, true, null, message, open, goBack);
   }
 
   // No control leads to these.

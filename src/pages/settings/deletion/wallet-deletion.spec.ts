@@ -33,6 +33,31 @@ it('tells that a key could not be removed from storage, and removes it at the ne
   expect(await persistence.getKeys()).toEqual([]);
 });
 
+it.each([
+  ['keeps a key on which a shared wallet relies', 2],
+  ['frees the seat of a key that it deletes', 3],
+])('%s, though the answer to the joining got lost', async (_case, n) => {
+  const own = await device.createWallet({ coin: 'nvx' });
+  const other = await TestDevice.start();
+  const shared = await other.createWallet({ coin: 'btc', m: 2, n });
+  const secret = (await other.get(WalletProvider).fetchStatus(shared)).wallet.secret!;
+  const join = (keyId?: string) =>
+    device.get(ProfileProvider).joinWallet(!!keyId, { secret, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join(own.keyId)).rejects.toThrow('Could not join');
+  await device.restart();
+
+  const isNeeded = n === 2;
+  expect(await run(device.get(ProfileProvider).getWallet(own.id)!)).toBe(!isNeeded);
+  expect(device.user.alerts).toEqual(isNeeded ? ['Warning!'] : []);
+  if (!isNeeded) await join();
+  const { credentials, keyId } = device.get(ProfileProvider).getWallet(shared.id)!;
+  expect(device.get(KeyProvider).getKey(keyId)!.owns(credentials)).toBe(true);
+  const { wallet } = await other.get(WalletProvider).fetchStatus(shared, { force: true });
+  expect(wallet.velkers).toHaveLength(2);
+  other.stop();
+});
+
 describe('of a shared wallet that seems to be incomplete', () => {
   let wallet: Wallet;
   let secret: string;

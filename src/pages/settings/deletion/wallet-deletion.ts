@@ -29,12 +29,16 @@ export class WalletDeletion {
   async run(keyId: string, wallets: readonly Wallet[], alsoLegacy = false): Promise<boolean> {
     this.onGoingProcess.set('deletingWallet');
     try {
-      if (!(await this.leaveIncomplete(wallets))) {
+      const joined = await this.findJoined(keyId, wallets);
+      const isKeyNeeded = () => joined.some((wallet) => wallet.isComplete());
+      const all = [...wallets, ...joined];
+      if (isKeyNeeded() || !(await this.leaveIncomplete(all))) {
         this.onGoingProcess.clear();
+        if (isKeyNeeded()) await this.tellOfJoined();
         return false;
       }
       if (alsoLegacy) await this.profile.removeProfileLegacy();
-      await this.profile.deleteWalletGroup(keyId, wallets);
+      await this.profile.deleteWalletGroup(keyId, all);
     } catch (error) {
       this.onGoingProcess.clear();
       this.logger.warn('Could not remove all wallet data:', error);
@@ -43,6 +47,22 @@ export class WalletDeletion {
     }
     this.onGoingProcess.clear();
     return true;
+  }
+
+  /** Shared wallets of whose joining the app hears only now, if their key would go with the others. */
+  private async findJoined(keyId: string, wallets: readonly Wallet[]): Promise<Wallet[]> {
+    const ofKey = this.profile.getWalletsFromGroup({ keyId, showHidden: true });
+    if (ofKey.some((wallet) => !wallets.includes(wallet))) return [];
+    return this.profile.addJoinedWallets(keyId).catch(this.failToLeave);
+  }
+
+  private tellOfJoined(): Promise<void> {
+    return this.popup.showAlert(
+      this.translate.instant('Warning!'),
+      this.translate.instant(
+        'With this key you have joined a shared wallet, which is now in the app. Its funds may need the key, so nothing was deleted.',
+      ),
+    );
   }
 
   /** Frees the seats in incomplete wallets: others would wait, and pay, for a velker without a key. */
@@ -58,11 +78,15 @@ export class WalletDeletion {
         if (!(await answerOf<boolean>((done) => wallet.leaveWallet(done)))) return false;
       }
       return true;
-    } catch (cause) {
-      const prefix = this.translate.instant('Could not leave the shared wallet');
-      throw new Error(this.twcError.msg(cause, prefix), { cause });
+    } catch (error) {
+      return this.failToLeave(error);
     }
   }
+
+  private readonly failToLeave = (cause: unknown): never => {
+    const prefix = this.translate.instant('Could not leave the shared wallet');
+    throw new Error(this.twcError.msg(cause, prefix), { cause });
+  };
 
   private async open(wallet: Wallet): Promise<void> {
     try {

@@ -122,13 +122,9 @@ export class NotificationsPage {
 
   protected openPrivacyPolicy(event: Event): void {
     event.preventDefault();
-    void this.externalLinks.open(
+    void this.externalLinks.openAfterAsking(
       this.privacyPolicy,
-      true,
-      null,
       this.translate.instant('View Privacy Policy'),
-      this.translate.instant('Open'),
-      this.translate.instant('Go Back'),
     );
   }
 }

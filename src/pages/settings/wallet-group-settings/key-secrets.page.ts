@@ -10,12 +10,14 @@ import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provider';
+import { KeyAccess } from '../../../providers/wallet/key-access';
 
-/** Hands out the secrets of a key, if need be for its password, or else closes. */
+/** Hands out the secrets of a key to those who pass its checks, or else closes. */
 @Directive()
 export abstract class KeySecretsPage {
   readonly keyId = input.required<string>();
 
+  private readonly access = inject(KeyAccess);
   private readonly errorSheet = inject(ErrorSheetProvider);
   protected readonly keys = inject(KeyProvider);
   protected readonly logger = inject(Logger);
@@ -43,7 +45,7 @@ export abstract class KeySecretsPage {
     this.isShown = true;
     const keyId = this.keyId();
     try {
-      const password = await this.keys.handleEncryptedWallet(keyId);
+      const password = await this.access.prepareSecrets(keyId);
       // A link may have opened another page over the question.
       if (this.isShown) this.secrets.set(this.keys.get(keyId, password));
     } catch (error) {

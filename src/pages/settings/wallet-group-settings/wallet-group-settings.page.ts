@@ -187,13 +187,9 @@ export class WalletGroupSettingsPage {
 
   protected openSupportEncryptPassword(event: Event): void {
     event.preventDefault();
-    void this.externalLinks.open(
+    void this.externalLinks.openAfterAsking(
       this.encryptPasswordHelp,
-      true,
-      null,
       this.translate.instant('Read more in our support page'),
-      this.translate.instant('Open'),
-      this.translate.instant('Go Back'),
     );
   }
 

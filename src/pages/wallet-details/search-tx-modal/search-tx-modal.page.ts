@@ -105,28 +105,42 @@ export class SearchTxModalPage {
   private filter(search: string): TxHistoryItem[] {
     const text = search.toLowerCase();
     if (!text) return [];
+    const { coin } = this.wallet();
+    const contacts = findContacts(this.addressbook(), text);
     return this.completeHistory().filter((tx) => {
       // Kept on the entry, and stored with it: the next search through a long history is quick.
-      tx.searcheableString ??= this.computeSearchableString(tx);
-      return tx.searcheableString.includes(text);
+      tx.searcheableString ??= computeSearchableString(tx);
+      return (
+        tx.searcheableString.includes(text) ||
+        findContactName(contacts, coin, tx.addressTo) !== undefined
+      );
     });
   }
+}
 
-  private computeSearchableString(tx: TxHistoryItem): string {
-    const { amountStr, message, addressTo, time, note, txid } = tx;
-    return [
-      amountStr,
-      message,
-      addressTo,
-      findContactName(this.addressbook(), this.wallet().coin, addressTo),
-      time && computeSearchableDate(new Date(time * 1000)),
-      note?.body,
-      txid,
-    ]
-      .filter(Boolean)
-      .join('')
-      .toLowerCase();
-  }
+/** Those whose names hold a text in lower case. */
+function findContacts(addressBook: AddressBook, text: string): AddressBook {
+  const found = Object.entries(addressBook).filter(([, contact]) => {
+    const name = typeof contact === 'object' ? contact.name : contact;
+    return name.toLowerCase().includes(text);
+  });
+  return Object.fromEntries(found);
+}
+
+/** Without the contact: people come into the address book, and change their names, after a payment. */
+function computeSearchableString(tx: TxHistoryItem): string {
+  const { amountStr, message, addressTo, time, note, txid } = tx;
+  return [
+    amountStr,
+    message,
+    addressTo,
+    time && computeSearchableDate(new Date(time * 1000)),
+    note?.body,
+    txid,
+  ]
+    .filter(Boolean)
+    .join('')
+    .toLowerCase();
 }
 
 /** "03/07/2019", whatever the language. */

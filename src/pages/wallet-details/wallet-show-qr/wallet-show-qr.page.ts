@@ -1,8 +1,7 @@
 import { Component, inject, input } from '@angular/core';
-import { IonButton, IonButtons, IonHeader, IonIcon, IonTitle, IonToolbar } from '@ionic/angular';
-import { close } from 'ionicons/icons';
+import { IonButtons, IonHeader, IonTitle, IonToolbar } from '@ionic/angular';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import type { Wallet } from '../../../models/wallet';
-import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { Overlay } from '../../../providers/overlay/overlay';
 import { AddressQrComponent } from '../../receive/address-qr/address-qr.component';
 import { ReceiveAddress } from '../../receive/receive-address';
@@ -10,22 +9,12 @@ import { ReceiveAddress } from '../../receive/receive-address';
 /** The address of a wallet as a QR code, in a popover with the class `qrPop`. */
 @Component({
   selector: 'page-wallet-show-qr',
-  imports: [
-    AddressQrComponent,
-    IonButton,
-    IonButtons,
-    IonHeader,
-    IonIcon,
-    IonTitle,
-    IonToolbar,
-    TranslatePipe,
-  ],
+  imports: [AddressQrComponent, BarCloseButton, IonButtons, IonHeader, IonTitle, IonToolbar],
   templateUrl: './wallet-show-qr.page.html',
 })
 export class WalletShowQrPage {
   readonly wallet = input.required<Wallet>();
 
-  protected readonly icons = { close };
   protected readonly overlay = inject(Overlay);
   protected readonly receive = new ReceiveAddress(this.wallet);
 

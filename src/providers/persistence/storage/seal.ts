@@ -8,6 +8,14 @@ import type { KeyVault } from '../../../platform/key-vault/key-vault';
 const MARK = 'sealed:';
 const KEY_LENGTH = 32;
 
+const LOST = translatable(
+  'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed. If the device was set up from a backup, import your recovery phrase into a new installation of the app.',
+);
+/** The key may be there again at the next start: nobody should give up the wallets for that. */
+const REFUSED = translatable(
+  'This device does not hand out the key that protects your wallets. Unlock the device and its keychain, then open the app again. Do not delete the app: your wallets are stored in it. If nothing helps, import your recovery phrase on another device.',
+);
+
 /** Where the text lies by which the vault finds the data key. */
 export interface KeptText {
   read(): Promise<string | undefined>;
@@ -22,9 +30,12 @@ export class Seal {
 
   static async open(vault: KeyVault, keptText: KeptText): Promise<Seal> {
     const kept = await keptText.read();
-    if (kept) return new Seal((await vault.find(kept).catch(fail)) ?? fail());
+    if (kept) {
+      const dataKey = await vault.find(kept).catch((cause) => fail(REFUSED, cause));
+      return new Seal(dataKey ?? fail(LOST));
+    }
     // A new key would lock out all that the lost one sealed.
-    if (await keptText.isNeeded()) fail();
+    if (await keptText.isNeeded()) fail(LOST);
     const dataKey = randomBytes(KEY_LENGTH);
     await keptText.write(await vault.keep(dataKey));
     return new Seal(dataKey);
@@ -58,11 +69,6 @@ export function isSealed(text: string): boolean {
   return text.startsWith(MARK);
 }
 
-function fail(cause?: unknown): never {
-  throw new Obstacle(
-    translatable(
-      'The wallets on this device are locked: the key that protects them is missing or damaged. Nothing was changed. If the device was set up from a backup, import your recovery phrase into a new installation of the app.',
-    ),
-    { cause },
-  );
+function fail(text: string, cause?: unknown): never {
+  throw new Obstacle(text, { cause });
 }

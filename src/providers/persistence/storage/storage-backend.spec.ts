@@ -80,14 +80,21 @@ describe('Seal', () => {
     const write = vi.fn();
     const isNeeded = () => Promise.resolve(true);
     const keptText = { read: () => Promise.resolve('kept'), write, isNeeded };
-    for (const find of [() => Promise.resolve(undefined), () => Promise.reject(new Error())])
-      await expect(Seal.open({ ...openVault, find }, keptText)).rejects.toThrow(
-        'missing or damaged',
-      );
+    const find = () => Promise.resolve(undefined);
+    await expect(Seal.open({ ...openVault, find }, keptText)).rejects.toThrow('missing or damaged');
     for (const kept of [undefined, ''])
       await expect(
         Seal.open(openVault, { ...keptText, read: () => Promise.resolve(kept) }),
       ).rejects.toThrow('missing or damaged');
     expect(write).not.toHaveBeenCalled();
+  });
+
+  it('does not call a key lost that the device only refuses for now', async () => {
+    const storage = new MemoryStorage();
+    await storage.set(Keys.KEYS, ['secret']);
+    const restarted = new MemoryStorage(undefined, storage.texts);
+    vi.spyOn(openVault, 'find').mockRejectedValueOnce(new Error('The keychain is locked'));
+    await expect(restarted.get(Keys.KEYS)).rejects.toThrow('Do not delete the app');
+    expect(await restarted.get(Keys.KEYS)).toEqual(['secret']);
   });
 });

@@ -27,6 +27,9 @@ import { TranslateProvider } from '../../../../providers/translate/translate.pro
 import { WideHeaderPage } from '../../../templates/wide-header-page/wide-header-page';
 import { exchangeErrorText, isRevoked } from '../exchange-errors';
 
+const UNFINISHED =
+  'Purchases and sales that are still pending will not be completed: their bitcoin will stay in your Coinbase account.';
+
 /** Shows the linked account of the exchange, and lets it go. */
 @Component({
   selector: 'page-coinbase-settings',
@@ -71,7 +74,9 @@ export class CoinbaseSettingsPage implements OnInit {
 
   async revokeToken(): Promise<void> {
     const question = 'Are you sure you would like to log out of your Coinbase account?';
-    if (!(await this.popup.showConfirm('Coinbase', question, null, null, this.page))) return;
+    const isUnfinished = await this.coinbase.hasUnfinishedTrades().catch(() => false);
+    const text = isUnfinished ? `${question} ${UNFINISHED}` : question;
+    if (!(await this.popup.showConfirm('Coinbase', text, null, null, this.page))) return;
     try {
       await ask((cb) => this.coinbase.logout(cb));
     } catch {

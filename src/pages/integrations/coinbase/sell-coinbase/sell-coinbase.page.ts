@@ -1,6 +1,7 @@
 import { Component, inject } from '@angular/core';
 import type { Txp } from 'wallet-client';
 import { plainCoins, toUnits } from '../../../../models/amounts';
+import { UnsettledPayment } from '../../../../models/unsettled-payment';
 import { wait } from '../../../../models/wait';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
@@ -24,18 +25,12 @@ import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 /** Milliseconds from one look for the coins at the exchange to the next. */
 const PAUSE = 8000;
 const MOST_TRIES = 5;
-/** How many looks may get no answer. */
-const MOST_FAILURES = 10;
-/** Seconds by which the clocks of the exchange and the wallet service may differ. */
-const CLOCK_DIFFERENCE = 60;
 
 const SOLD = {
   finishText: 'Funds sent to Coinbase Account',
   finishComment:
     'The transaction is not yet confirmed, and will show as "Pending" in your Activity. The bitcoin sale will be completed automatically once it is confirmed by Coinbase',
 };
-const NOT_SEEN =
-  'The bitcoin were sent, but Coinbase does not show them yet. Please try again in some minutes: nothing will be sent a second time.';
 
 /** Sends bitcoin to the exchange, which sells them once it has them. */
 @Component({
@@ -63,10 +58,10 @@ export class SellCoinbasePage extends TradePage {
   private readonly worth = inject(Worth);
 
   /**
-   * What the exchange had before the coins were sent: another sale may have been as large. Absent if
-   * they were sent at an earlier try.
+   * Has the exchange sell the coins, once it has them. Absent until a payment is ready for it.
+   * `logouts`: when it was kept.
    */
-  private earlier?: readonly string[];
+  private sale?: { order: CoinbaseTx; logouts: number };
   /** Where the exchange takes the coins, and for whom. */
   private deposit?: { address: string; accountId: string };
   /** The payment that is shown. */
@@ -131,19 +126,16 @@ export class SellCoinbasePage extends TradePage {
   sellConfirm(): Promise<void> {
     const question = `Selling bitcoin for ${this.amount()} ${this.currency()}`;
     return this.approve(question, 'sellingBitcoin', async () => {
-      this.earlier = undefined;
-      const payment = await this.pay(this.wallet!, this.toSend!);
-      // Without a look at the exchange nothing was sent now, but maybe before.
-      const isOpen = payment.end === 'unknown' && !this.earlier;
-      if (payment.end === 'not made' || isOpen) throw payment.reason;
+      const earlierId = await this.payments.earlierIdOf(this.purpose());
+      const payment = await this.pay(this.wallet!, this.toSend!, earlierId);
       this.onGoingProcess.clear();
-      this.logger.debug('Transaction broadcast. Wait for Coinbase confirmation...');
+      if (payment.end === 'not made') await this.forgetSales(earlierId);
       // Whatever the wallet service tells: if the coins were sent, the exchange has them.
-      if (!(await this.checkTransaction(payment.end === 'made' ? payment.txp : undefined))) {
-        throw payment.end === 'made' ? new Error(NOT_SEEN) : payment.reason;
-      }
-      const { finishText, finishComment } =
-        payment.end === 'made' && payment.isEarlier ? this.paymentFinish.textsOfEarlier() : SOLD;
+      if (payment.end !== 'made' && !(await this.hasArrived(payment.reason))) throw payment.reason;
+      const isEarlier = payment.end === 'made' && payment.isEarlier;
+      const { finishText, finishComment } = isEarlier
+        ? this.paymentFinish.textsOfEarlier(payment.txp)
+        : SOLD;
       await this.finish(finishText, finishComment, this.purpose());
     });
   }
@@ -153,12 +145,11 @@ export class SellCoinbasePage extends TradePage {
     return `sale at the exchange ${this.deposit!.accountId}`;
   }
 
-  private pay(wallet: Wallet, shown: Txp): Promise<PaymentEnd> {
+  private pay(wallet: Wallet, shown: Txp, earlierId?: string): Promise<PaymentEnd> {
     return this.payments.make({
       wallet,
       purpose: this.purpose(),
       price: this.typed(),
-      isPart: true,
       needsKey: true,
       create: async () => {
         const link = await this.link();
@@ -166,12 +157,16 @@ export class SellCoinbasePage extends TradePage {
           throw new Error('Your Coinbase account has changed. Please open this page again.');
         }
         await this.requirePrice(link);
-        this.earlier = (await this.fetchTransactions(link)).map(({ id }) => id);
         const txp = await this.createTx(wallet, shown.amount, false);
         this.logger.debug('Transaction created.');
-        if (txp.fee <= shown.fee) return txp;
-        this.show(txp);
-        throw new Error('The miner fee has risen. Please check the payment and try again.');
+        if (txp.fee > shown.fee) {
+          this.show(txp);
+          throw new Error('The miner fee has risen. Please check the payment and try again.');
+        }
+        // Nothing is left of an earlier try by now.
+        await this.forgetSales(earlierId);
+        await this.keepSale(wallet, txp, link);
+        return txp;
       },
       fits: ({ amount, fee }) => amount === shown.amount && fee <= shown.fee,
     });
@@ -224,64 +219,68 @@ export class SellCoinbasePage extends TradePage {
     });
   }
 
-  private async checkTransaction(sent?: Txp): Promise<boolean> {
-    for (let tries = 1, failures = 0; tries <= MOST_TRIES && failures < MOST_FAILURES;) {
+  // The sale
+
+  /** From here on the coins are sold once the exchange has them, even if the app ends. */
+  private async keepSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<void> {
+    const { accessToken, accountId } = link;
+    const { data: price } = await ask<Answer<Money>>((cb) =>
+      this.coinbase.api.sellPrice(accessToken, 'USD', cb),
+    );
+    const { data: earlier } = await ask<Answer<CoinbaseTx[]>>((cb) =>
+      this.coinbase.api.getTransactions(accessToken, accountId, cb),
+    );
+    const bitcoin = plainCoins(amount, 'btc');
+    this.logger.debug('Saving transaction to process later...');
+    const order: CoinbaseTx = {
+      id: saleOf(id),
+      type: 'send',
+      status: 'pending',
+      amount: { amount: bitcoin, currency: 'BTC' },
+      created_at: new Date().toISOString(),
+      description: `${this.app.info.nameCase} Wallet: ${wallet.name}`,
+      from: {},
+      isOrder: true,
+      earlierIds: earlier.map(({ id }) => id),
+      payment_method: this.selectedPaymentMethodId(),
+      price_sensitivity: this.selectedPriceSensitivity(),
+      sell_price_amount: price.amount,
+      sell_price_currency: price.currency,
+    };
+    await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb));
+    this.sale = { order, logouts: this.coinbase.logouts };
+  }
+
+  /** A failure is logged. It leaves a sale in the list whose coins never come. */
+  private async forgetSales(earlierId?: string): Promise<void> {
+    const ids = [this.sale?.order.id, earlierId && saleOf(earlierId)].filter((id) => !!id);
+    this.sale = undefined;
+    for (const id of ids) {
+      const order = { id } as CoinbaseTx;
+      await ask((cb) => this.coinbase.savePendingTransaction(order, { remove: true }, cb)).catch(
+        () => undefined,
+      );
+    }
+  }
+
+  /** @param reason why the payment has not ended well. Only some leave a doubt. */
+  private async hasArrived(reason: unknown): Promise<boolean> {
+    const { sale } = this;
+    if (!sale || !(reason instanceof UnsettledPayment)) return false;
+    for (let tries = 1; tries <= MOST_TRIES; tries++) {
       this.logger.warn(`Check if transaction has been received by Coinbase. Try ${tries}/5`);
       const pause = wait(PAUSE);
-      try {
-        if (await this.findAndSave(sent)) return true;
-        this.logger.warn('Transaction not found in Coinbase. Will try 5 times...');
-        tries++;
-      } catch (error) {
-        this.logger.error('No answer:', this.coinbase.api.getErrorsAsString(error));
-        failures++;
-      }
+      const isFound = await this.coinbase.hasCoinsOf(sale.order);
+      // Another account may be linked by now, which has no such sale.
+      if (sale.logouts !== this.coinbase.logouts) return false;
+      if (isFound) return true;
       await pause;
     }
     return false;
   }
+}
 
-  private async fetchTransactions({ accessToken, accountId }: CoinbaseLink): Promise<CoinbaseTx[]> {
-    const { data } = await ask<Answer<CoinbaseTx[]>>((cb) =>
-      this.coinbase.api.getTransactions(accessToken, accountId, cb),
-    );
-    return data;
-  }
-
-  /** Keeps what is chosen now: the exchange sells by it later. */
-  private async findAndSave(sent?: Txp): Promise<boolean> {
-    const link = await this.link();
-    const price = await ask<Partial<Answer<Money>>>((cb) =>
-      this.coinbase.api.sellPrice(link.accessToken, 'USD', cb),
-    );
-    const amount = plainCoins((sent ?? this.toSend!).amount, 'btc');
-    const isNew = ({ id, created_at = '' }: CoinbaseTx) =>
-      this.earlier
-        ? !this.earlier.includes(id)
-        : Date.parse(created_at) / 1000 > (sent?.createdOn ?? 0) - CLOCK_DIFFERENCE;
-    const txs = await this.fetchTransactions(link);
-    const found = txs.find(
-      (tx) => tx.type === 'send' && tx.from && tx.amount.amount === amount && isNew(tx),
-    );
-    if (!found) return false;
-    // An earlier try may have kept it already, and the exchange have sold the coins since.
-    const isSale = (tx: CoinbaseTx) =>
-      tx.type === 'sell' &&
-      Math.abs(Number(tx.amount.amount)) === Number(amount) &&
-      Date.parse(tx.created_at ?? '') >= Date.parse(found.created_at ?? '');
-    if (!this.earlier && txs.some(isSale)) return true;
-    this.logger.debug('Transaction found!');
-    this.logger.debug('Saving transaction to process later...');
-    const tx: CoinbaseTx = {
-      ...found,
-      payment_method: this.selectedPaymentMethodId(),
-      status: 'pending',
-      price_sensitivity: this.selectedPriceSensitivity(),
-      sell_price_amount: price.data?.amount ?? '',
-      sell_price_currency: price.data?.currency ?? 'USD',
-      description: `${this.app.info.nameCase} Wallet: ${this.wallet!.name}`,
-    };
-    await ask((cb) => this.coinbase.savePendingTransaction(tx, undefined, cb));
-    return true;
-  }
+/** The id of a sale, by that of the proposal which sends its coins. */
+function saleOf(txpId: string): string {
+  return `sale ${txpId}`;
 }

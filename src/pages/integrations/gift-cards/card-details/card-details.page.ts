@@ -18,7 +18,6 @@ import { translatable } from '../../../../models/translatable';
 import { FormatCurrencyPipe } from '../../../../pipes/format-currency.pipe';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { DateFormat } from '../../../../platform/date-format/date-format';
-import { removeTemporaryFile } from '../../../../platform/files/temporary-file';
 import { Share } from '../../../../platform/share/share';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from '../../../../providers/events/events.provider';
@@ -224,8 +223,6 @@ export class CardDetailsPage implements OnInit {
     if (!image) return;
     const file = { name: 'gift-card.png', base64: image.split(',')[1] };
     await this.share({ subject: 'gift-card', file });
-    // The picture gives the code away.
-    await removeTemporaryFile(file.name);
   }
 
   private shareCode(): void {

@@ -166,12 +166,12 @@ it('buys no second card while it is unknown whether the first one is paid', asyn
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
-it('keeps a card that the merchant may take money for, though the next try is withdrawn', async () => {
+it.each([500, 504])('keeps a card that may be paid yet after a %i', async (status) => {
   const wallet = await fund('btc', 9_000_000);
   device.user.password = 'secret';
   await device.get(KeyProvider).encrypt(wallet.keyId);
   const page = await open(wallet);
-  await services.fail({ path: '/i/', status: 504, times: 1, workDelay: 1000 });
+  await services.fail({ path: '/i/', status, times: 1, workDelay: 1000 });
   await page.buyConfirm();
   expect(told.splice(0)).toEqual([expect.stringContaining('may exist')]);
   for (const password of ['', 'guess']) {

@@ -143,8 +143,15 @@ export class ConfirmCardPurchasePage implements OnInit {
       hasFunds: true,
     });
     this.payer.wallets.set(wallets);
-    if (wallets.length) this.showWallets();
-    else void this.giveUp(new Error(this.translate.instant('No wallets available')));
+    void this.choosePayer();
+  }
+
+  private async choosePayer(): Promise<void> {
+    const canPay =
+      this.payer.wallets().length > 0 ||
+      (await this.payer.offerEarlier(purposeOf(this.cardName())));
+    if (canPay) this.showWallets();
+    else await this.giveUp(new Error(this.translate.instant('No wallets available')));
   }
 
   ionViewWillLeave(): void {

@@ -108,7 +108,7 @@ it('offers the wallets that can pay, in the coin that the payer has chosen, if a
   const invoice = await services.readInvoice(await services.createInvoice(50));
   const { BTC, ETH } = invoice.paymentTotals;
   open(invoice);
-  expect(told).toEqual(['No Wallets Available']);
+  await vi.waitFor(() => expect(told).toEqual(['No Wallets Available']));
 
   const eth = await fund('eth', String(ETH! * 2));
   await fund('btc', BTC!);
@@ -204,6 +204,23 @@ it('goes on with an earlier try only if that pays what is shown', async () => {
   expect(told.slice(1)).toEqual(['The amount has changed. Please open the invoice again.']);
   expect(await holdings(wallet)).toBe(8_000_000n);
   expect(wallet.pendingTxps).toEqual([]);
+});
+
+it('goes on with the earlier try of a wallet whose only coin that holds', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const url = await services.createInvoice(50);
+  const invoice = await services.readInvoice(url);
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await open(invoice).buyConfirm();
+  await services.fail();
+  await statusOf(wallet);
+
+  const page = open(invoice);
+  await vi.waitFor(() => expect(page.wallet).toBe(wallet));
+  await page.buyConfirm();
+  expect(told.slice(1)).toEqual(['FinishModalPage']);
+  expect(await services.isPaid(url)).toBe(true);
 });
 
 it.each([

@@ -1,5 +1,6 @@
 import {
   Component,
+  DestroyRef,
   OnDestroy,
   OnInit,
   computed,
@@ -123,6 +124,7 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
   private readonly logger = inject(Logger);
   private readonly navigation = inject(NavigationProvider);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
+  private readonly page = inject(DestroyRef);
   private readonly payment = inject(InvoicePayment);
   private readonly payments = inject(Payments);
   private readonly rate = inject(RateProvider);
@@ -162,7 +164,19 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
     // Only another tab was looked at. What was typed and chosen stays.
     if (this.wallet) return;
     if (this.wallets.length) this.onWalletSelect(this.wallets[0]);
-    else this.openInBrowser('error');
+    else void this.chooseEarlierPayer();
+  }
+
+  /** An earlier try may hold all the funds of the only wallet that could pay. */
+  private async chooseEarlierPayer(): Promise<void> {
+    const payer = await this.payments.payerOf(({ invoiceId }) => invoiceId === this.id());
+    if (this.page.destroyed) return;
+    if (payer) {
+      this.wallets = [payer];
+      this.onWalletSelect(payer);
+    } else {
+      this.openInBrowser('error');
+    }
   }
 
   /** Leads to the web page of the invoice, where other wallets can pay. */

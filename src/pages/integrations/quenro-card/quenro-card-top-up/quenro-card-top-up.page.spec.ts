@@ -183,5 +183,20 @@ it('tells that nothing was paid now, if an earlier top-up had got through', asyn
   await services.fail();
   await choose(open(50), wallet);
   await vi.waitFor(() => expect(told).toContain('QuenroCardPage'));
-  expect(told[0]).toContain('nothing was paid a second time');
+  expect(told[0]).toMatch(/^0\.\d+ BTC \(2\d\.\d\d USD\): .* nothing was paid a second time/);
+});
+
+it('tops up from a wallet whose only coin an earlier try holds', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const page = open(25);
+  await choose(page, wallet);
+  const paths = ['/pushSignatures', '/getTx', '/removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await page.topUpConfirm();
+  await services.fail();
+  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
+  const next = open(25);
+  await choose(next, wallet);
+  await next.topUpConfirm();
+  expect(told.at(-1)).toBe('QuenroCardPage');
 });

@@ -10,7 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
-import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
+import type { CoinCode, Txp } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
@@ -20,9 +20,7 @@ import type { Wallet } from '../../../../models/wallet';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { StatusBar } from '../../../../platform/status-bar/status-bar';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
-import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { ExternalLinkProvider } from '../../../../providers/external-link/external-link.provider';
-import { FeeProvider } from '../../../../providers/fee/fee.provider';
 import type { Invoice } from '../../../../providers/invoice/invoice';
 import { Logger } from '../../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../../providers/on-going-process/on-going-process.provider';
@@ -39,7 +37,6 @@ import {
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
-import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
 import { isHighFee } from '../../../payment/miner-fee';
@@ -48,6 +45,7 @@ import { PayerLine } from '../../../payment/payer-line.component';
 import { type MadePayment, PaymentFinish } from '../../../payment/payment-finish';
 import { PaymentScreen } from '../../../payment/payment-screen';
 import { Preparation } from '../../../payment/preparation';
+import { SendMax } from '../../../payment/send-max';
 import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { InvoicePayment, StepFailure, memoFor, step } from '../../invoice/invoice-payment';
@@ -119,9 +117,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly cards = inject(QuenroCardProvider);
-  private readonly config = inject(ConfigProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
-  private readonly fees = inject(FeeProvider);
   private readonly finish = inject(PaymentFinish);
   private readonly invoices = inject(InvoicePayment);
   private readonly logger = inject(Logger);
@@ -131,13 +127,13 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly quenro = inject(QuenroProvider);
+  private readonly sendMax = inject(SendMax);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly statusBar = inject(StatusBar);
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
   private readonly txFormat = inject(TxFormatProvider);
-  private readonly walletProvider = inject(WalletProvider);
 
   /** Who pays. */
   get wallet(): Wallet | undefined {
@@ -169,9 +165,15 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
         coin: Object.hasOwn(coins, unit) ? unit : undefined,
       });
       this.payer.wallets.set(wallets);
-      if (wallets.length) this.showWallets();
-      else void this.showErrorAndBack(this.translate.instant('No wallets available'));
+      void this.choosePayer();
     });
+  }
+
+  private async choosePayer(): Promise<void> {
+    const canPay =
+      this.payer.wallets().length > 0 || (await this.payer.offerEarlier(this.purpose()));
+    if (canPay) this.showWallets();
+    else await this.showErrorAndBack(this.translate.instant('No wallets available'));
   }
 
   ionViewWillLeave(): void {
@@ -218,8 +220,9 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     await this.preparation.run(
       async (isLatest) => {
         this.onGoingProcess.set('retrievingInputs');
-        if (await this.payments.settle(this.purpose())) {
-          await this.openFinishModal(wallet, { isEarlier: true });
+        const earlier = await this.payments.settle(this.purpose());
+        if (earlier) {
+          await this.openFinishModal(wallet, { isEarlier: true, txp: earlier.txp });
           return;
         }
         const { amount, currency } = await this.calculateAmount(wallet);
@@ -258,7 +261,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     if (!this.useSendMax() && typed !== null) return { amount: typed, currency: this.currency() };
 
     const { coin } = wallet;
-    const { amount: most } = await this.getSendMaxInfo(wallet);
+    const { amount: most } = await this.sendMax.getInfo(wallet);
     const currency = coin.toUpperCase();
     const amount = toFixedTrunc(String(this.txFormat.parseAmount(coin, most, 'sat').amount), 6);
     // This invoice is never paid. It tells what the service adds.
@@ -268,16 +271,6 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
       this.txFormat.unitToSat(amount, coin)! - BigInt(this.invoices.invoiceFee(wallet, invoice));
     if (!rest || rest <= 0) throw new Error(this.translate.instant('Insufficient funds for fee'));
     return { amount: String(rest), currency: 'sat' };
-  }
-
-  private async getSendMaxInfo(wallet: Wallet): Promise<SendMaxInfo> {
-    const { coin, network } = wallet.credentials;
-    const feeLevel = this.fees.getCurrentFeeLevel();
-    return this.walletProvider.getSendMaxInfo(wallet, {
-      feePerKb: await this.fees.getFeeRate(coin, network, feeLevel),
-      excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
-      returnInputs: true,
-    });
   }
 
   private async createInvoice(
@@ -371,14 +364,14 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   /** Tells how the payment ended, and opens the page of the card. */
   private async openFinishModal(
     { credentials }: Wallet,
-    { isEarlier }: Pick<MadePayment, 'isEarlier'>,
+    { isEarlier, txp }: Pick<MadePayment, 'isEarlier' | 'txp'>,
   ): Promise<void> {
     this.onGoingProcess.clear();
     const finishComment =
       credentials.m === 1
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
-    const texts = isEarlier ? this.finish.textsOfEarlier() : { finishText: '', finishComment };
+    const texts = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText: '', finishComment };
     await (
       await this.finish.tell(this.purpose(), texts)
     ).closed;
@@ -393,8 +386,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
       minerFee: [env.minerFeeHelp, this.translate.instant('Miner Fee')],
     }[urlKey];
     const message = this.translate.instant('This information is available at the website.');
-    const [open, goBack] = [this.translate.instant('Open'), this.translate.instant('Go Back')];
-    void this.externalLinks.open(url, true, title, message, open, goBack);
+    void this.externalLinks.openAfterAsking(url, message, title);
   }
 
   // Failures

@@ -152,8 +152,7 @@ export class QuenroCardPage implements OnInit {
     const message = this.translate.instant(
       'Help and support information is available at the website.',
     );
-    const [open, goBack] = [this.translate.instant('Open'), this.translate.instant('Go Back')];
-    void this.externalLinks.open(url, true, null, message, open, goBack);
+    void this.externalLinks.openAfterAsking(url, message);
   }
 
   /** Loads what happened in the chosen time, and the balance. */

@@ -8,8 +8,10 @@ import { AppProvider, type ServicesInfo } from '../../../../providers/app/app.pr
 import { KeyProvider } from '../../../../providers/key/key.provider';
 import type { OpenOverlay } from '../../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { Payments } from '../../../../providers/payments/payments.provider';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
 import {
   ShapeshiftProvider,
@@ -67,10 +69,26 @@ async function fund(coin: CoinCode, amount: number): Promise<Wallet> {
   return wallet;
 }
 
+/** A wallet of two velkers, both of whom have to sign, and the second one's view of it. */
+async function fundShared(other: TestDevice): Promise<[Wallet, Wallet]> {
+  const wallets = device.get(WalletProvider);
+  const opts = { coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n: 2 } as const;
+  const shared = await device.createWallet(opts);
+  const { wallet } = await wallets.fetchStatus(shared, { force: true });
+  const secret = wallet.secret!;
+  const view = await other.get(ProfileProvider).joinWallet(false, { secret, myName: 'Bob' });
+  await wallets.fetchStatus(shared, { force: true });
+  await services.fund('btc', await wallets.getAddress(shared), 25_000_000);
+  await services.mine('btc');
+  await wallets.fetchStatus(shared, { force: true });
+  return [shared, view];
+}
+
 /** The page of a swap that can be confirmed. */
-async function openPage(): Promise<ShapeshiftConfirmPage> {
+async function openPage(payer?: Wallet, payee?: Wallet): Promise<ShapeshiftConfirmPage> {
   await logIn();
-  const [from, to] = [await fund('btc', 25_000_000), await fund('bch', 10_000_000)];
+  const from = payer ?? (await fund('btc', 25_000_000));
+  const to = payee ?? (await fund('bch', 10_000_000));
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const elementInjector = Injector.create({
     providers: [{ provide: PageStack, useValue: stack }],
@@ -124,6 +142,30 @@ it('pays no offer that expires while the password is asked for', async () => {
   expect(await readShifts()).toEqual([]);
   const { balance } = await device.get(WalletProvider).fetchStatus(wallet, { force: true });
   expect(balance).toMatchObject({ totalAmount: 25_000_000, lockedAmount: 0 });
+});
+
+it('lets no velker of a shared wallet sign once the offer has expired', async () => {
+  const other = await TestDevice.start();
+  const [shared, view] = await fundShared(other);
+  const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+  openModal.mockReturnValue({ closed: Promise.resolve({}) } as OpenOverlay<never>);
+  // The app ends before the user can read it.
+  vi.spyOn(device.get(Payments), 'noteTold').mockResolvedValueOnce();
+  const page = await openPage(shared);
+  await page.confirmTx();
+  await openPage(shared, page.toWallet());
+  const finishText = 'Proposal created';
+  const finishComment = expect.stringMatching(/^0\.02 BTC .* nothing was paid a second/) as string;
+  const told = openModal.mock.calls.map(([, texts]) => texts);
+  expect(told).toEqual([{ finishText }, { finishText, finishComment }]);
+
+  const { pendingTxps } = await other.get(WalletProvider).fetchStatus(view, { force: true });
+  vi.spyOn(view, 'serviceTime').mockReturnValue(Date.now() + 3_600_000);
+  const results = await other.get(Payments).signMultipleTxps(view, pendingTxps);
+  expect(results).toEqual(['This offer has expired. Please try again.']);
+  const { pendingTxps: left } = await other.get(WalletProvider).fetchStatus(view, { force: true });
+  expect(left).toMatchObject([{ status: 'pending', actions: [{ type: 'accept' }] }]);
+  other.stop();
 });
 
 it('pays nothing if the swap can not be stored', async () => {

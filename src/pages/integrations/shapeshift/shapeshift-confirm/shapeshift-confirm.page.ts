@@ -34,6 +34,7 @@ import { ExpiryCountdown } from '../../../payment/expiry-countdown';
 import { getFeeRate, isHighFee } from '../../../payment/miner-fee';
 import { type MadePayment, PaymentFinish } from '../../../payment/payment-finish';
 import { PaymentScreen } from '../../../payment/payment-screen';
+import { SendMax } from '../../../payment/send-max';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { memoFor } from '../../invoice/invoice-payment';
 import { toStatus } from '../shift-status';
@@ -49,13 +50,6 @@ interface Prepared {
 const MOST_SECONDS = 1e11;
 /** In ms. The list of swaps asks again. */
 const STATUS_TIMEOUT = 5000;
-
-const EXCLUDED = translatable({
-  belowFee:
-    'A total of {{fee}} {{coin}} were excluded. These funds come from UTXOs smaller than the network fee provided.',
-  aboveMaxSize:
-    'A total of {{fee}} {{coin}} were excluded. The maximum size allowed for a transaction was exceeded.',
-});
 
 /** The last look at a swap, and the payment to the service that starts it. */
 @Component({
@@ -132,6 +126,7 @@ export class ShapeshiftConfirmPage {
   private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly sendMax = inject(SendMax);
   private readonly shapeshift = inject(ShapeshiftProvider);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
@@ -178,9 +173,10 @@ export class ShapeshiftConfirmPage {
     let title: string | undefined;
     try {
       if (!from || !to) throw new Error(this.translate.instant('No wallet found'));
-      if (await this.payments.settle(this.purpose())) {
-        // The list of swaps has the earlier one.
-        await this.openFinishModal({ isEarlier: true });
+      const earlier = await this.payments.settle(this.purpose());
+      if (earlier) {
+        // The list of swaps has it.
+        await this.openFinishModal({ isEarlier: true, txp: earlier.txp });
         return;
       }
       const market = await this.ask<MarketInfo>((done) =>
@@ -198,7 +194,8 @@ export class ShapeshiftConfirmPage {
       const shapeInfo = await this.createShift(from, to, amount);
       const toAddress = this.getNewAddressFormat(shapeInfo.deposit, from.coin);
       title = this.translate.instant('Could not create transaction');
-      const createdTx = await this.createTx(from, toAddress, amount, sendMax);
+      const expires = expiryOf(shapeInfo);
+      const createdTx = await this.createTx(from, { toAddress, amount, expires }, sendMax);
       const withdrawal = this.toUnits(to.coin, shapeInfo.withdrawalAmount);
       this.onGoingProcess.clear();
       this.prepared.set({ createdTx, shapeInfo, withdrawal });
@@ -236,15 +233,7 @@ export class ShapeshiftConfirmPage {
     this.onGoingProcess.set('calculatingSendMax');
     let info: SendMaxInfo;
     try {
-      const { coin } = wallet;
-      const network = this.shapeshift.getNetwork();
-      const feePerKb = await this.fees.getFeeRate(coin, network, this.fees.getCurrentFeeLevel());
-      this.onGoingProcess.set('retrievingInputs');
-      info = await this.walletProvider.getSendMaxInfo(wallet, {
-        feePerKb,
-        excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
-        returnInputs: true,
-      });
+      info = await this.sendMax.getInfo(wallet);
     } catch (cause) {
       this.logger.error('ShapeShift: could not get SendMax info', cause);
       throw new Error(this.translate.instant('Error getting SendMax information'), { cause });
@@ -258,10 +247,11 @@ export class ShapeshiftConfirmPage {
 
   /** Tells what can't be sent. */
   private async limitSendMax(
-    { coin }: Wallet,
+    wallet: Wallet,
     info: SendMaxInfo,
     { minimum, maxLimit }: MarketInfo,
   ): Promise<number> {
+    const { coin } = wallet;
     const most = this.toUnits(coin, maxLimit);
     if (info.amount > most) {
       await this.popup.showAlert(
@@ -275,21 +265,12 @@ export class ShapeshiftConfirmPage {
         min: plain(minimum),
       });
     }
-    const tell = (text: string, units: number) =>
-      this.fill(text, {
-        fee: plain(this.txFormat.satToUnit(units, coin)),
-        coin: this.coins().from,
-      });
-    const texts = [
-      tell(
-        translatable('{{fee}} {{coin}} will be deducted for bitcoin networking fees.'),
-        info.fee,
-      ),
-    ];
-    if (info.utxosBelowFee > 0) texts.push(tell(EXCLUDED.belowFee, info.amountBelowFee));
-    if (info.utxosAboveMaxSize > 0)
-      texts.push(tell(EXCLUDED.aboveMaxSize, info.amountAboveMaxSize));
-    await this.popup.showAlert(null, texts.join('\n'));
+    const fee = this.fill(
+      translatable('{{fee}} {{coin}} will be deducted for bitcoin networking fees.'),
+      { fee: plain(this.txFormat.satToUnit(info.fee, coin)), coin: this.coins().from },
+    );
+    const excluded = this.sendMax.textsOfExcluded(wallet, info);
+    await this.popup.showAlert(null, [fee, ...excluded].join('\n'));
     return info.amount;
   }
 
@@ -316,15 +297,13 @@ export class ShapeshiftConfirmPage {
     if (!isAsked) {
       throw new Error(this.translate.instant('The offer differs from what was asked for.'));
     }
-    const expiration = toNumber(shapeInfo.expiration);
-    this.countDown.paymentTimeControl(expiration > MOST_SECONDS ? expiration : expiration * 1000);
+    this.countDown.paymentTimeControl(expiryOf(shapeInfo));
     return shapeInfo;
   }
 
   private async createTx(
     wallet: Wallet,
-    toAddress: string,
-    amount: number,
+    { toAddress, amount, expires }: { toAddress: string; amount: number; expires: number },
     sendMax?: SendMaxInfo,
   ): Promise<Txp> {
     const message = memoFor(wallet, this.getTitle());
@@ -333,7 +312,8 @@ export class ShapeshiftConfirmPage {
         outputs: [{ toAddress, amount, message }],
         message,
         excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
-        customData: { shapeShift: toAddress, service: 'shapeshift' },
+        // `Payments` heeds the time: those who sign later don't see the offer.
+        customData: { shapeShift: toAddress, service: 'shapeshift', expires },
         ...(sendMax
           ? { inputs: sendMax.inputs, fee: sendMax.fee }
           : { feeLevel: this.fees.getCurrentFeeLevel() }),
@@ -489,8 +469,13 @@ export class ShapeshiftConfirmPage {
     await this.save(...news).catch((error) => this.logger.error(error));
   }
 
-  private async openFinishModal({ isEarlier }: Pick<MadePayment, 'isEarlier'>): Promise<void> {
-    const params = isEarlier ? this.finish.textsOfEarlier() : { finishText: 'Transaction Sent' };
+  private async openFinishModal({
+    isEarlier,
+    txp,
+  }: Pick<MadePayment, 'isEarlier' | 'txp'>): Promise<void> {
+    const isLeft = txp?.status === 'pending';
+    const finishText = isLeft ? this.translate.instant('Proposal created') : 'Transaction Sent';
+    const params = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText };
     await (
       await this.finish.tell(this.purpose(), params)
     ).closed;
@@ -570,6 +555,12 @@ export class ShapeshiftConfirmPage {
     await this.popup.showAlert(title ?? this.translate.instant('Error'), message);
     await this.stack.pop();
   }
+}
+
+/** In ms. */
+function expiryOf({ expiration }: ShiftOffer): number {
+  const time = toNumber(expiration);
+  return time > MOST_SECONDS ? time : time * 1000;
 }
 
 /** "0.0000005" */

@@ -4,7 +4,6 @@ import {
   IonButtons,
   IonContent,
   IonHeader,
-  IonIcon,
   IonItem,
   IonLabel,
   IonList,
@@ -12,7 +11,7 @@ import {
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { close } from 'ionicons/icons';
+import { BarCloseButton } from '../../../../components/bar-close-button/bar-close-button.component';
 import { CopyToClipboard } from '../../../../directives/copy-to-clipboard/copy-to-clipboard';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { DateFormat } from '../../../../platform/date-format/date-format';
@@ -31,12 +30,12 @@ import { SHIFT_STATUS } from '../shift-status';
 @Component({
   selector: 'page-shapeshift-details',
   imports: [
+    BarCloseButton,
     CopyToClipboard,
     IonButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonIcon,
     IonItem,
     IonLabel,
     IonList,
@@ -52,7 +51,6 @@ export class ShapeshiftDetailsPage {
   readonly ssData = input.required<ShiftRecord>();
 
   protected readonly dates = inject(DateFormat);
-  protected readonly icons = { close };
   protected readonly status = computed(() => SHIFT_STATUS.get(this.ssData().status));
   /** "0.015" and "BTC". */
   protected readonly amount = computed(() => (this.ssData().amount ?? '').split(' '));

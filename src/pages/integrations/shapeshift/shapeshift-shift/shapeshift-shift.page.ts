@@ -17,6 +17,7 @@ import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { ExternalLinkProvider } from '../../../../providers/external-link/external-link.provider';
 import { Logger } from '../../../../providers/logger/logger';
+import { Payments } from '../../../../providers/payments/payments.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import {
@@ -50,6 +51,7 @@ export class ShapeshiftShiftPage {
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly logger = inject(Logger);
   private readonly page = inject(DestroyRef);
+  private readonly payments = inject(Payments);
   private readonly popup = inject(PopupProvider);
   private readonly profile = inject(ProfileProvider);
   private readonly shapeshift = inject(ShapeshiftProvider);
@@ -95,7 +97,18 @@ export class ShapeshiftShiftPage {
     );
     const [first] = this.fromWallets();
     if (first) this.onFromWalletSelect(first);
-    else this.showErrorAndBack(this.translate.instant('No wallets with funds'));
+    else void this.offerEarlierPayer();
+  }
+
+  /** An earlier try may hold all that there is. */
+  private async offerEarlierPayer(): Promise<void> {
+    const payer = await this.payments.payerOf(({ purpose }) => purpose.startsWith('swap '));
+    if (payer) {
+      this.fromWallets.set([payer]);
+      this.onFromWalletSelect(payer);
+    } else {
+      this.showErrorAndBack(this.translate.instant('No wallets with funds'));
+    }
   }
 
   ionViewWillEnter(): void {

@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import { type TextFile, removeTemporaryFile } from '../../../../platform/files/temporary-file';
+import type { TextFile } from '../../../../platform/files/temporary-file';
 import { Email } from '../../../../platform/email/email';
 import { Share } from '../../../../platform/share/share';
 import { AppProvider } from '../../../../providers/app/app.provider';
@@ -9,9 +9,6 @@ import { PlatformProvider } from '../../../../providers/platform/platform.provid
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 
 const ALL = 4;
-
-/** Milliseconds. Some apps read a file only after the share sheet has closed. */
-const READING_TIME = 60_000;
 
 /** Hands the whole log over, whatever of it is on screen. */
 @Injectable({ providedIn: 'root' })
@@ -23,7 +20,6 @@ export class LogExport {
   private readonly platform = inject(PlatformProvider);
   private readonly sharing = inject(Share);
   private readonly translate = inject(TranslateProvider);
-  private removal?: ReturnType<typeof setTimeout>;
 
   /** The entries up to a weight, the oldest first: the clock may have been set back meanwhile. */
   filterLogs(weight: number): LogEntry[] {
@@ -68,14 +64,6 @@ export class LogExport {
     } catch (error) {
       this.logger.error('socialSharing Error: ', error);
     }
-    clearTimeout(this.removal);
-    this.removal = setTimeout(() => this.remove(file), READING_TIME);
-  }
-
-  private remove({ name }: TextFile): void {
-    removeTemporaryFile(name).catch((error) =>
-      this.logger.warn('Could not remove the shared log:', error),
-    );
   }
 
   private async shareIOS(body: string, subject: string, file: TextFile): Promise<void> {

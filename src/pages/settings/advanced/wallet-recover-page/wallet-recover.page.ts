@@ -4,6 +4,7 @@ import type { OldCredentials } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { Logger } from '../../../../providers/logger/logger';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
+import { TouchIdProvider } from '../../../../providers/touchid/touchid.provider';
 import { PAGE_FRAME } from '../../../page-frame';
 import { walletsWithPhrase } from './legacy-wallets';
 
@@ -42,6 +43,7 @@ export class WalletRecoverPage {
   private readonly logger = inject(Logger);
   private readonly profiles = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
+  private readonly touchId = inject(TouchIdProvider);
 
   async ionViewWillEnter(): Promise<void> {
     const profile = await this.profiles.getProfileLegacy();
@@ -52,8 +54,21 @@ export class WalletRecoverPage {
     this.logger.debug(`${wallets.length} wallets with mnemonics found in legacy profile`);
   }
 
-  protected openWalletMnemonicRecoverPage(name = '', credential: OldCredentials): void {
-    void this.stack.push('WalletMnemonicRecoverPage', { name, credential });
+  /** The phrases may be those of today's wallets. */
+  protected async openWalletMnemonicRecoverPage(
+    name = '',
+    credential: OldCredentials,
+  ): Promise<void> {
+    const guarded = this.profiles
+      .getWallets({ showHidden: true })
+      .find((wallet) => this.touchId.isNeeded(wallet));
+    try {
+      if (guarded) await this.touchId.checkWallet(guarded);
+    } catch (error) {
+      this.logger.warn('The phrase stays hidden:', error);
+      return;
+    }
+    await this.stack.push('WalletMnemonicRecoverPage', { name, credential });
   }
 }
 

@@ -19,6 +19,7 @@ import { ProfileProvider } from '../../../../../providers/profile/profile.provid
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { answerOf } from '../../../../../providers/twc/answer-of';
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
+import { TwcProvider } from '../../../../../providers/twc/twc.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../../../page-frame';
 
@@ -89,6 +90,7 @@ export class WalletDuplicatePage {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
+  private readonly twc = inject(TwcProvider);
   private readonly walletProvider = inject(WalletProvider);
   private readonly defaults = inject(ConfigProvider).getDefaults();
 
@@ -106,13 +108,9 @@ export class WalletDuplicatePage {
   }
 
   protected openHelpExternalLink(): void {
-    void this.externalLinks.open(
+    void this.externalLinks.openAfterAsking(
       env.duplicateHelp,
-      true,
-      null,
       this.translate.instant('Help and support information is available at the website'),
-      this.translate.instant('Open'),
-      this.translate.instant('Go Back'),
     );
   }
 
@@ -149,7 +147,7 @@ export class WalletDuplicatePage {
   private async readOptions(wallet: Wallet): Promise<CreateWalletOpts> {
     // The duplicate would have the same velkers, and look as if they were known.
     if (!wallet.areMembersKnown()) throw new Error(this.twcError.msg('MEMBERS_UNCONFIRMED'));
-    const password = await this.walletProvider.prepare(wallet);
+    const password = await this.walletProvider.prepareSecrets(wallet.keyId);
     const keys = this.walletProvider.getKeysWithPassword(wallet, password);
     if (!keys) throw new Error(this.translate.instant('The key of the wallet could not be read'));
     const { credentials } = wallet;
@@ -164,6 +162,7 @@ export class WalletDuplicatePage {
       coin: 'bch',
       account: credentials.account,
       walletPrivKey: credentials.walletPrivKey,
+      duplicateOf: wallet.id,
       compliantDerivation: credentials.compliantDerivation,
       twsurl: this.defaults.tws.url,
       derivationStrategy: credentials.derivationStrategy,
@@ -180,6 +179,7 @@ export class WalletDuplicatePage {
     try {
       await this.profile.importWithDerivationPath(opts);
     } catch (error) {
+      if (error instanceof this.twc.getErrors().SERVER_COMPROMISED) throw error;
       this.logger.warn('Could not import. Trying to create wallet', error);
       await this.profile.createWallet(false, opts);
     }

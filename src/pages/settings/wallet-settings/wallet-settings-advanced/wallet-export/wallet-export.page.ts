@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required, validate } from '@angular/forms/signals';
 import {
   IonButton,
@@ -26,6 +26,7 @@ import { ShareByEmailProvider } from '../../../../../providers/share-by-email/sh
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
+import { KeyBackup } from '../../../../backup/key-backup';
 import { PAGE_FRAME } from '../../../../page-frame';
 
 /** Makes a backup of one wallet, sealed with a password. Phones copy or mail it, others save a file. */
@@ -54,7 +55,9 @@ export class WalletExportPage {
   private readonly backups = inject(BackupProvider);
   private readonly clipboard = inject(Clipboard);
   private readonly contacts = inject(AddressBookProvider);
+  private readonly destroyRef = inject(DestroyRef);
   private readonly email = inject(ShareByEmailProvider);
+  private readonly keyBackup = inject(KeyBackup);
   private readonly logger = inject(Logger);
   private readonly profile = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
@@ -112,6 +115,7 @@ export class WalletExportPage {
       this.showErrorInfoSheet();
       return;
     }
+    await this.confirmBackup();
     if (this.isShown) await this.stack.pop();
   }
 
@@ -126,6 +130,7 @@ export class WalletExportPage {
       return;
     }
     await this.showToast(this.translate.instant('Copied to clipboard'));
+    await this.confirmBackup();
   }
 
   protected async sendWalletBackup(): Promise<void> {
@@ -140,6 +145,13 @@ export class WalletExportPage {
         `Here is the encrypted backup of the wallet ${name}: \n\n${backup}\n\n` +
         ' To import this backup, copy all text between {...}, including the symbols {}',
     });
+    await this.confirmBackup();
+  }
+
+  private async confirmBackup(): Promise<void> {
+    if (!this.values().noSignEnabled) {
+      await this.keyBackup.confirmFile(this.wallet(), this.destroyRef);
+    }
   }
 
   private async getBackup(): Promise<string | undefined> {
@@ -153,7 +165,7 @@ export class WalletExportPage {
   /** Nothing after a failure, of which the user knows then. */
   private async getOptions(): Promise<ExportOptions | undefined> {
     try {
-      this.password ||= await this.walletProvider.prepare(this.wallet());
+      this.password ||= await this.walletProvider.prepareSecrets(this.wallet().keyId);
     } catch (error) {
       if (!isCancelled(error)) this.showErrorInfoSheet(this.twcError.msg(error));
       return undefined;

@@ -13,7 +13,9 @@ import { ConfigProvider } from '../../../../../providers/config/config.provider'
 import { EventsProvider } from '../../../../../providers/events/events.provider';
 import { Logger } from '../../../../../providers/logger/logger';
 import { PersistenceProvider } from '../../../../../providers/persistence/persistence.provider';
+import { ProfileProvider } from '../../../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../../../providers/replace-parameters/replace-parameters.provider';
+import { SaveFailureProvider } from '../../../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { PAGE_FRAME } from '../../../../page-frame';
 
@@ -64,7 +66,9 @@ export class WalletServiceUrlPage {
   private readonly events = inject(EventsProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  private readonly profiles = inject(ProfileProvider);
   private readonly replaceParameters = inject(ReplaceParametersProvider);
+  private readonly saveFailure = inject(SaveFailureProvider);
   private readonly splashScreen = inject(SplashScreen);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
@@ -113,6 +117,13 @@ export class WalletServiceUrlPage {
     const alias = this.aliases.get(typed);
     if (alias) this.logger.info('Using TWS URL Alias to', alias);
 
+    // Where the wallet was before, the service doesn't know what came to it since.
+    try {
+      await this.profiles.addWalletToSearch(this.profiles.getWallet(walletId)!);
+    } catch (error) {
+      this.saveFailure.tell(error);
+      return;
+    }
     this.config.set({ twsFor: { [walletId]: alias ?? typed } });
     const marking = this.persistence.setCleanAndScanAddresses(walletId);
     this.events.publish('Local/ConfigUpdate', { walletId });

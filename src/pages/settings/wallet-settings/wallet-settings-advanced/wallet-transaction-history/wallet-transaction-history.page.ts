@@ -13,6 +13,7 @@ import { ProfileProvider } from '../../../../../providers/profile/profile.provid
 import { SaveFailureProvider } from '../../../../../providers/save-failure/save-failure.provider';
 import { TranslateProvider } from '../../../../../providers/translate/translate.provider';
 import { TwcErrorProvider } from '../../../../../providers/twc-error/twc-error.provider';
+import { WalletRefresh } from '../../../../../providers/wallet-refresh/wallet-refresh.provider';
 import { WalletProvider } from '../../../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../../../page-frame';
 import { toCsv } from './history-csv';
@@ -68,6 +69,7 @@ export class WalletTransactionHistoryPage {
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
   private readonly walletProvider = inject(WalletProvider);
+  private readonly walletRefresh = inject(WalletRefresh);
 
   private readonly wallet = computed(() => this.profile.getWallet(this.walletId())!);
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
@@ -94,14 +96,12 @@ export class WalletTransactionHistoryPage {
     do {
       this.logger.info('Generating CSV from History');
       try {
-        const history = await this.walletProvider.fetchTxHistory(this.wallet());
-        if (history?.length) {
-          this.history.set(history);
-        } else {
-          this.logger.warn('Failed to generate CSV: no transactions');
-          this.err.set(this.translate.instant('No transactions'));
+        const history = await this.walletRefresh.getTxHistory(this.wallet());
+        // Until the service has looked for all funds, it holds no more than was stored.
+        if (!this.wallet().scanning) {
+          this.setHistory(history);
+          return;
         }
-        return;
       } catch (error) {
         if ((error as Error).message !== 'HISTORY_IN_PROGRESS') {
           this.logger.warn('Failed to generate CSV:', error);
@@ -112,6 +112,15 @@ export class WalletTransactionHistoryPage {
       this.logger.debug('History in progress: Trying again in 5 secs...');
       await wait(5000);
     } while (turn === this.turn);
+  }
+
+  private setHistory(history: readonly TxHistoryItem[] = []): void {
+    if (history.length) {
+      this.history.set(history);
+    } else {
+      this.logger.warn('Failed to generate CSV: no transactions');
+      this.err.set(this.translate.instant('No transactions'));
+    }
   }
 
   protected downloadCSV(): void {
