@@ -25,7 +25,7 @@ export class NavigationEvents {
       void this.walletModal.closeScannerFromWithinWallet();
       if (!pageMap.includes(name)) return;
       // The page would open beneath what lies over the stack.
-      this.leavePage();
+      this.popup.cancelPageQuestions();
       const isInWallet = !!this.walletTabs.getTabNav();
       this.layers.closeAbove(isInWallet ? this.walletModal.getWalletDetailsModal() : undefined);
       void this.getSelectedTabNav()?.push(name, params);
@@ -35,14 +35,8 @@ export class NavigationEvents {
     this.events.subscribe('OpenWallet', (wallet, params) => this.openWallet(wallet, params));
   }
 
-  /** Whoever is asked for a password from then on thinks of the page that opens. */
-  private leavePage(): void {
-    this.layers.pagesOpened++;
-    this.popup.cancelPageQuestions();
-  }
-
   private openWallet(wallet: Wallet, params?: { selectedTabIndex?: number }): void {
-    this.leavePage();
+    this.popup.cancelPageQuestions();
     const { walletId } = wallet.credentials;
     if (wallet.isComplete()) this.walletModal.open('WalletTabsPage', { ...params, walletId });
     else this.walletModal.open('VelkersPage', { walletId });

@@ -5,7 +5,6 @@ import { DOUBTS, UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { fetchInvoice, isPaid } from '../invoice/invoice';
-import { LayersProvider } from '../layers/layers.provider';
 import { Logger } from '../logger/logger';
 import { OnGoingProcessProvider } from '../on-going-process/on-going-process.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
@@ -83,7 +82,6 @@ interface Signing {
 export class Payments {
   private readonly access = inject(KeyAccess);
   private readonly events = inject(EventsProvider);
-  private readonly layers = inject(LayersProvider);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly profile = inject(ProfileProvider);
@@ -100,6 +98,14 @@ export class Payments {
   private readonly turns = new KeyQueues();
   private readonly running = new Map<string, Promise<PaymentEnd>>();
   private readonly searched = new Set<Wallet>();
+  /** How often a link or a notification has opened a page in place of the one in sight. */
+  private pagesOpened = 0;
+
+  constructor() {
+    for (const topic of ['IncomingDataRedir', 'OpenWallet'] as const) {
+      this.events.subscribe(topic, () => this.pagesOpened++);
+    }
+  }
 
   /**
    * Makes a payment, once: whoever taps twice, or has two pages open, shares its end. Never fails. The
@@ -125,8 +131,8 @@ export class Payments {
 
   private async carryOut(order: PaymentOrder): Promise<PaymentEnd> {
     const { wallet, purpose, invoiceId } = order;
-    const { pagesOpened } = this.layers;
-    const isLeft = () => this.layers.pagesOpened !== pagesOpened;
+    const { pagesOpened } = this;
+    const isLeft = () => this.pagesOpened !== pagesOpened;
     const earlier = await this.settleEarlier(
       purpose,
       (payer, txp) => payer === wallet && (order.fits?.(txp) ?? true),

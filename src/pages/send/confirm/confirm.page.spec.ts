@@ -12,8 +12,8 @@ import type { ParamsOf } from '../../../models/params';
 import { MEMO_LIMIT, NAME_LIMIT } from '../../../models/text-limits';
 import type { Wallet } from '../../../models/wallet';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
+import { EventsProvider } from '../../../providers/events/events.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
-import { LayersProvider } from '../../../providers/layers/layers.provider';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { Payments } from '../../../providers/payments/payments.provider';
@@ -899,7 +899,9 @@ it('pays nothing any more once a link has opened another page', async () => {
   const page = open(wallet, { toAddress, amount: 100_000 });
   await ready(page);
   const paying = page.approve();
-  device.get(LayersProvider).pagesOpened++;
+  device
+    .get(EventsProvider)
+    .publish('IncomingDataRedir', { name: 'AmountPage', params: { toAddress } });
   await paying;
   expect(told).toEqual([]);
   expect(await services.fundsOf('btc', toAddress)).toBe(0n);
