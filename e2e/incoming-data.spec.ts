@@ -247,3 +247,30 @@ test('a link takes the place of a payment that waits for its password', async ({
   const payments = page.locator('page-wallet-details history-row');
   await expect(payments).toContainText(['0.02 BTC', '0.25 BTC']);
 });
+
+test('a link stays open over a page that asked for the password of a key', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await openHome(page, phone);
+  const walletId = await openFunded(page, services);
+  const app = await appOf(page);
+  const keyId = await app.evaluate(async ({ keys, profile }, walletId) => {
+    const { keyId } = profile.getWallet(walletId)!;
+    await keys['lock'](keys.getKey(keyId)!, 'secret');
+    return keyId;
+  }, walletId);
+  await pushPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId });
+  const password = page.getByRole('alertdialog').getByRole('textbox');
+  await expect(password).toBeVisible();
+
+  await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
+  await expect(password).toHaveCount(0);
+  // What the page beneath asks of the stack comes after it.
+  await app.evaluate(({ navigation, walletTabs }) =>
+    (walletTabs.getTabNav() ?? navigation.tabs)!.selected['turns'].take(() => Promise.resolve()),
+  );
+  await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
+  await expect(password).toHaveCount(0);
+});

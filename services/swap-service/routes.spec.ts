@@ -17,6 +17,7 @@ let services: Services;
 beforeAll(async () => {
   services = await startTestServices();
 });
+afterEach(() => vi.restoreAllMocks());
 afterAll(() => services.stop());
 
 async function ask<T = Answer>(path: string, body?: object, token?: string): Promise<T> {
@@ -111,7 +112,6 @@ it('takes as much as it allowed a minute ago', async () => {
   expect(await ask('/sendamount', request, token)).toMatchObject({
     success: { depositAmount: depositAmount.toFixed(8) },
   });
-  now.mockRestore();
 });
 
 it('shows its terms', async () => {

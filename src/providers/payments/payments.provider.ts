@@ -113,10 +113,12 @@ export class Payments {
    */
   make(order: PaymentOrder): Promise<PaymentEnd> {
     const { purpose } = order;
+    const { pagesOpened } = this;
+    const isLeft = () => this.pagesOpened !== pagesOpened;
     const payment =
       this.running.get(purpose) ??
       this.turns
-        .run(purpose, () => this.carryOut(order))
+        .run(purpose, () => this.carryOut(order, isLeft))
         .catch((reason: unknown) => this.endOf(purpose, reason))
         .finally(() => this.running.delete(purpose));
     this.running.set(purpose, payment);
@@ -129,10 +131,9 @@ export class Payments {
     return { end: isLeft ? 'unknown' : 'not made', reason };
   }
 
-  private async carryOut(order: PaymentOrder): Promise<PaymentEnd> {
+  /** @param isLeft whether another page has taken the place of the one that pays. */
+  private async carryOut(order: PaymentOrder, isLeft: () => boolean): Promise<PaymentEnd> {
     const { wallet, purpose, invoiceId } = order;
-    const { pagesOpened } = this;
-    const isLeft = () => this.pagesOpened !== pagesOpened;
     const earlier = await this.settleEarlier(
       purpose,
       (payer, txp) => payer === wallet && (order.fits?.(txp) ?? true),
@@ -358,7 +359,7 @@ export class Payments {
         wallet.baseUrl !== note.serviceUrl || this.profile.getWalletsToSearch().includes(wallet);
       const knowsAll = scanStatus === 'success' || (scanStatus === null && !isNew);
       if (knowsAll) return await isInHistory(wallet, note);
-      if (scanStatus === null) await this.status.startScan(wallet);
+      if (scanStatus !== 'running') await this.status.startScan(wallet);
       throw new Error('The wallet service still looks for the transactions');
     } catch (cause) {
       throw new UnsettledPayment(this.translate.instant(DOUBTS.earlier), { cause });

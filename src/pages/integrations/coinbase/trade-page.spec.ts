@@ -197,6 +197,19 @@ it('lists one sale, though the first try to send its coins had to be taken back'
   await expectStored({ type: 'send' });
 });
 
+it('sells by what was chosen last, though an earlier try waits for its way', async () => {
+  const page = await open(SellCoinbasePage);
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await page.sellConfirm();
+  await services.fail();
+  const chosen = { value: 5, name: '5%' };
+  page.selectedPriceSensitivity.set(chosen);
+  await page.sellConfirm();
+  expect(told.slice(1)).toEqual(['Funds sent to Coinbase Account']);
+  await expectStored({ price_sensitivity: chosen });
+});
+
 it('sells nothing twice if the app ended before it told of the sale', async () => {
   vi.spyOn(device.get(Payments), 'noteTold').mockResolvedValueOnce();
   await (await open(SellCoinbasePage)).sellConfirm();

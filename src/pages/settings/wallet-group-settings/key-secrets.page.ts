@@ -1,4 +1,4 @@
-import { Directive, computed, inject, input, signal } from '@angular/core';
+import { Directive, ElementRef, computed, inject, input, signal } from '@angular/core';
 import type { KeySecrets } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { isCancelled } from '../../../models/cancelled';
@@ -18,6 +18,7 @@ export abstract class KeySecretsPage {
   readonly keyId = input.required<string>();
 
   private readonly access = inject(KeyAccess);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly errorSheet = inject(ErrorSheetProvider);
   protected readonly keys = inject(KeyProvider);
   protected readonly logger = inject(Logger);
@@ -53,7 +54,7 @@ export abstract class KeySecretsPage {
         const title = this.translate.instant('Could not decrypt wallet');
         this.showErrorInfoSheet(this.twcError.msg(error), title);
       }
-      if (this.isShown) await this.stack.pop();
+      await this.stack.leave(this.element);
     }
   }
 

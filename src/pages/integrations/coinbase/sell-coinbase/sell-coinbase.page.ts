@@ -168,7 +168,8 @@ export class SellCoinbasePage extends TradePage {
         await this.keepSale(wallet, txp, link);
         return txp;
       },
-      fits: ({ amount, fee }) => amount === shown.amount && fee <= shown.fee,
+      fits: ({ id, amount, fee }) =>
+        this.isKept(id) && amount === shown.amount && fee <= shown.fee,
     });
   }
 
@@ -249,6 +250,17 @@ export class SellCoinbasePage extends TradePage {
     };
     await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb));
     this.sale = { order, logouts: this.coinbase.logouts };
+  }
+
+  /** Whether the coins of an earlier try would be sold as the user wants it now. */
+  private isKept(txpId: string): boolean {
+    const { order, logouts } = this.sale ?? {};
+    return (
+      order?.id === saleOf(txpId) &&
+      logouts === this.coinbase.logouts &&
+      order.payment_method === this.selectedPaymentMethodId() &&
+      order.price_sensitivity === this.selectedPriceSensitivity()
+    );
   }
 
   /** A failure is logged. It leaves a sale in the list whose coins never come. */

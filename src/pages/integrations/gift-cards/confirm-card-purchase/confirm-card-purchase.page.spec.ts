@@ -80,7 +80,7 @@ async function open(
 ): Promise<ConfirmCardPurchasePage> {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const stack = {
-    pop: () => told.push('back'),
+    leave: () => told.push('back'),
     popToRoot: () => Promise.resolve(),
     push: (name: string) => told.push(name),
   };

@@ -1,4 +1,4 @@
-import { Component, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
@@ -109,6 +109,7 @@ export class ConfirmCardPurchasePage implements OnInit {
   private readonly preparation = new Preparation();
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly emailNotifications = inject(EmailNotificationsProvider);
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
@@ -169,7 +170,7 @@ export class ConfirmCardPurchasePage implements OnInit {
 
   private async giveUp(error: unknown, title?: string): Promise<void> {
     await this.screen.tell(error, title);
-    await this.stack.pop();
+    await this.stack.leave(this.element);
   }
 
   /** In the currency of the card. */

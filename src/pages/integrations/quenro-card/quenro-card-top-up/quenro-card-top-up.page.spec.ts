@@ -87,7 +87,7 @@ function open(amount: number | null, currency = 'USD'): QuenroCardTopUpPage {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   told = [];
   const stack = {
-    pop: () => told.push('back'),
+    leave: () => told.push('back'),
     popToRoot: () => Promise.resolve(),
     push: (name: string) => told.push(name),
   };

@@ -1,6 +1,7 @@
 import {
   Component,
   DestroyRef,
+  ElementRef,
   OnDestroy,
   OnInit,
   computed,
@@ -117,6 +118,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly cards = inject(QuenroCardProvider);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly finish = inject(PaymentFinish);
   private readonly invoices = inject(InvoicePayment);
@@ -428,7 +430,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
 
   private async showErrorAndBack(text: string): Promise<void> {
     await this.showError(new Error(text));
-    await this.stack.pop();
+    await this.stack.leave(this.element);
   }
 
   private notEnabled(): Error {

@@ -28,7 +28,7 @@ import { ShapeshiftConfirmPage } from './shapeshift-confirm.page';
 let services: LocalServices;
 let device: TestDevice;
 let tell: MockInstance<PopupProvider['showAlert']>;
-const stack = { pop: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
+const stack = { leave: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
 
 beforeAll(async () => {
   services = await LocalServices.start();

@@ -1,7 +1,8 @@
-import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonSpinner } from '@ionic/angular';
 import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
+import { isCancelled } from '../../../../models/cancelled';
 import { decimalText, plainAmount, toNumber } from '../../../../models/decimals';
 import { translatable } from '../../../../models/translatable';
 import type { Wallet } from '../../../../models/wallet';
@@ -118,6 +119,7 @@ export class ShapeshiftConfirmPage {
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly config = inject(ConfigProvider);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly fees = inject(FeeProvider);
   private readonly finish = inject(PaymentFinish);
   private readonly logger = inject(Logger);
@@ -348,9 +350,7 @@ export class ShapeshiftConfirmPage {
     }
     this.hideSlideButton.set(true);
     if (!(await this.askToConfirm())) {
-      this.screen.end();
-      this.hideSlideButton.set(false);
-      this.isAtWork = false;
+      this.stayHere();
       return;
     }
     const shift = this.toShift(prepared.shapeInfo);
@@ -376,6 +376,10 @@ export class ShapeshiftConfirmPage {
     }
     const reason = this.twcError.msg(payment.reason);
     if (payment.end === 'not made') await this.update(shift, { remove: true });
+    if (isCancelled(payment.reason)) {
+      this.stayHere();
+      return;
+    }
     if (payment.end === 'unknown' || this.paymentExpired()) {
       await this.showErrorAndBack(reason);
       return;
@@ -547,13 +551,20 @@ export class ShapeshiftConfirmPage {
     );
   }
 
+  /** Lets the user confirm the swap again. */
+  private stayHere(): void {
+    this.screen.end();
+    this.hideSlideButton.set(false);
+    this.isAtWork = false;
+  }
+
   private async showErrorAndBack(message: string, title?: string): Promise<void> {
     this.screen.end();
     this.hideSlideButton.set(false);
     this.logger.error(message);
     if (this.page.destroyed) return;
     await this.popup.showAlert(title ?? this.translate.instant('Error'), message);
-    await this.stack.pop();
+    this.isAtWork = await this.stack.leave(this.element);
   }
 }
 

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, computed, inject, input, signal } from '@angular/core';
+import { Component, DestroyRef, ElementRef, computed, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required, validate } from '@angular/forms/signals';
 import {
   IonButton,
@@ -56,6 +56,7 @@ export class WalletExportPage {
   private readonly clipboard = inject(Clipboard);
   private readonly contacts = inject(AddressBookProvider);
   private readonly destroyRef = inject(DestroyRef);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly email = inject(ShareByEmailProvider);
   private readonly keyBackup = inject(KeyBackup);
   private readonly logger = inject(Logger);
@@ -90,19 +91,10 @@ export class WalletExportPage {
 
   /** Opens the key. Asked for once, and forgotten with the page. */
   private password?: string;
-  private isShown = false;
 
   constructor() {
     forbidPictures();
     this.logger.info('Loaded: WalletExportPage');
-  }
-
-  ionViewWillEnter(): void {
-    this.isShown = true;
-  }
-
-  ionViewWillLeave(): void {
-    this.isShown = false;
   }
 
   protected async downloadWalletBackup(): Promise<void> {
@@ -116,7 +108,7 @@ export class WalletExportPage {
       return;
     }
     await this.confirmBackup();
-    if (this.isShown) await this.stack.pop();
+    await this.stack.leave(this.element);
   }
 
   protected async copyWalletBackup(): Promise<void> {
