@@ -22,7 +22,6 @@ test.describe('on a phone', () => {
     await phone.openUrl('ethereum:0xabc?amount=1');
     await page.goto('/');
     await expect(page.locator('page-topcoins')).toBeVisible();
-    expect(followed).toEqual([]);
     await expect.poll(() => followed).toEqual(['ethereum: 23 characters']);
 
     await phone.openUrl('L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1 ');

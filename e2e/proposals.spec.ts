@@ -159,6 +159,10 @@ test('signs several proposals at once, and tells how many failed', async ({
   await proposals.getByRole('checkbox', { name: 'Select' }).first().click();
   await picture(ben, 'proposals-selected');
 
+  // Ben hears of the removal only after his tap.
+  let tap!: () => void;
+  const tapped = new Promise<void>((resolve) => (tap = resolve));
+  await ben.route('**/getStatus', (route) => tapped.then(() => route.continue()));
   const annsApp = await appOf(ann);
   await annsApp.evaluate(
     async ({ wallets }, wallet) => {
@@ -170,6 +174,7 @@ test('signs several proposals at once, and tells how many failed', async ({
     await shownWallet(ann),
   );
   await proposals.getByRole('button', { name: 'Sign selected proposals' }).click();
+  tap();
   const sheet = ben.locator('info-sheet');
   await expect(sheet).toContainText('problem while trying to sign 1 of your transaction proposals');
   await sheet.getByRole('button').click();

@@ -206,7 +206,7 @@ test('what exchanges hold has neither gauge nor star, and no pair leaves the pag
 });
 
 test('the trial page keeps its feed while its forms are shown', async ({ page, services }) => {
-  const trial = await openSignals(page, services, 'NVX', 'DatafeednewPage');
+  const trial = await openSignals(page, services, 'ETH', 'DatafeednewPage');
   await expect(trial.locator('.currentfib')).toBeVisible();
   await expect.poll(() => page.evaluate(() => intervalId)).not.toBeNull();
   await picture(page, 'signals-trial');
@@ -226,7 +226,7 @@ test('the trial page keeps its feed while its forms are shown', async ({ page, s
     await dollars.fill(text);
     await expect(dollars).toHaveValue('300.00');
   }
-  await trial.getByRole('textbox', { name: 'Coins' }).fill('10');
+  await trial.getByRole('textbox', { name: 'Coins' }).fill('0.01');
   await expect(dollars).toHaveValue(/^\d\d\.\d\d$/);
   await picture(page, 'signals-trial-buy');
   for (const order of ['Limit', 'Stop']) {

@@ -1,14 +1,14 @@
 import { parseArgs } from 'node:util';
 import { Faults } from './faults';
+import { holdMarket } from './market-time';
 import { FREE_PORTS, PORTS } from './ports';
-import { holdPrices } from './rates/rates';
 import { startServices } from './start-services';
 
 /**
  * The process of all local services:
  * `node scripts/run.mjs services/main.ts --data DIR [--free-ports] [--faults]`.
- * With `--faults`, which is for tests, services fail when told, blocks are made when asked for, and prices
- * stand still.
+ * With `--faults`, which is for tests, services fail when told, blocks are made when asked for, and the
+ * market stands still.
  * A parent that opened a message channel is sent the addresses, and the services end with it.
  */
 const { values } = parseArgs({
@@ -20,7 +20,7 @@ const { values } = parseArgs({
 });
 
 try {
-  if (values.faults) holdPrices();
+  if (values.faults) holdMarket();
   const services = await startServices({
     dataDir: values.data,
     ports: values['free-ports'] ? FREE_PORTS : PORTS,

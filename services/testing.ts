@@ -8,11 +8,13 @@ import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { HistoryEntry, Status } from '../wallet-client/records';
 import type { CoinCode, WireAddress } from '../wallet-client/wire';
 import { Faults } from './faults';
+import { holdMarket } from './market-time';
 import { FREE_PORTS } from './ports';
 import { type Services, startServices } from './start-services';
 
 /** All services on free ports and in a fresh folder, which is gone after `stop`. */
 export async function startTestServices(): Promise<Services> {
+  holdMarket();
   const dataDir = mkdtempSync(join(tmpdir(), 'fernwick-'));
   const services = await startServices({ dataDir, ports: FREE_PORTS, faults: new Faults() });
   return {

@@ -19,7 +19,12 @@ function open(...answers: (() => Response | Promise<Response>)[]) {
 
 const refusal = (status: number, body: unknown) => () => Response.json(body, { status });
 
-afterEach(() => vi.unstubAllGlobals());
+/** A busy machine may take its time between two looks at the clock. */
+beforeEach(() => vi.useFakeTimers({ toFake: ['Date'] }));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 it('signs what it sends', async () => {
   const { connection, fetch } = open(() => Response.json({ id: 'w' }));

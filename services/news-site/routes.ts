@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify';
+import { endOfMarket } from '../market-time';
 import { drawPattern } from '../pictures';
 import { webPage } from '../web-page';
 import { type Post, type PostQuery, Refusal, findPosts, postsAt } from './news-site';
@@ -39,7 +40,7 @@ export function addNewsRoutes(app: FastifyInstance): void {
         '/wp-json/wp/v2/posts',
         { schema: postQuery },
         ({ host, query }) => {
-          const posts = postsAt(Date.now());
+          const posts = postsAt(Math.min(Date.now(), endOfMarket()));
           return findPosts(posts, query).map((post) => toRecord(post, posts, `http://${host}`));
         },
       );
@@ -47,7 +48,7 @@ export function addNewsRoutes(app: FastifyInstance): void {
         reply.type('image/svg+xml').send(drawPattern(`post ${params.id}`, 6, 4)),
       );
       scope.get<{ Params: { id: string } }>('/:id', ({ params }, reply) => {
-        const post = postsAt(Date.now()).find(({ id }) => String(id) === params.id);
+        const post = postsAt(Math.min(Date.now(), endOfMarket())).find(({ id }) => String(id) === params.id);
         if (!post) return reply.callNotFound();
         const picture = `<img src="${BASE}/pictures/${post.id}.svg" alt="" width="100%">`;
         return reply.type('text/html').send(webPage(post.title, picture + post.content));

@@ -1,4 +1,5 @@
 import type { CoinCode } from '../../wallet-client/wire';
+import { endOfMarket } from '../market-time';
 import { CURRENCIES } from './currencies';
 
 /** US dollars around which the price of one coin moves. */
@@ -22,7 +23,6 @@ const SWINGS: readonly [hours: number, share: number][] = [
   [0.02, 0.0004],
 ];
 const FIRST_PRICE = Date.UTC(2017, 0, 1);
-let lastMove = Infinity;
 
 const currencyNames = new Intl.DisplayNames(['en'], { type: 'currency' });
 
@@ -32,17 +32,18 @@ const currencyNames = new Intl.DisplayNames(['en'], { type: 'currency' });
  */
 export function rateAt(coin: CoinCode, iso: string, time: number): number | undefined {
   if (!(time >= FIRST_PRICE)) return undefined;
-  const moved = Math.min(time, lastMove);
-  const dollars = wander(coin, DOLLARS[coin], moved);
-  if (iso === 'BTC') return round(dollars / wander('btc', DOLLARS.btc, moved));
+  const dollars = dollarsAt(coin, time);
+  if (iso === 'BTC') return round(dollars / dollarsAt('btc', time));
   if (!Object.hasOwn(CURRENCIES, iso)) return undefined;
-  const drift = iso === 'USD' ? 1 : Math.exp(0.06 * sway(iso, moved));
+  const drift = iso === 'USD' ? 1 : Math.exp(0.06 * sway(iso, Math.min(time, endOfMarket())));
   return round(dollars * CURRENCIES[iso] * drift);
 }
 
-/** From now on all prices stay, so that tests can compare what they got at different times. */
-export function holdPrices(): void {
-  lastMove = Date.now();
+/** A market that stands still does so at the middle, whatever the day. */
+function dollarsAt(coin: CoinCode, time: number): number {
+  const [middle, end] = [DOLLARS[coin], endOfMarket()];
+  if (end === Infinity) return wander(coin, middle, time);
+  return (middle * wander(coin, middle, Math.min(time, end))) / wander(coin, middle, end);
 }
 
 /** Prices of one coin in every currency. */

@@ -1,4 +1,5 @@
 import { Tavrin, TavrinCash } from '../../wallet-client/addresses/tavrin';
+import { holdMarket } from '../market-time';
 import type { Services } from '../start-services';
 import { Person, startTestServices } from '../testing';
 import type { SwapApp } from './logins';
@@ -97,6 +98,7 @@ it('pays out the other coin, or sends back what was not agreed on', async () => 
 
 it('takes as much as it allowed a minute ago', async () => {
   const MINUTE = 60_000;
+  holdMarket(false);
   const now = vi.spyOn(Date, 'now');
   const limitAt = (time: number) => {
     now.mockReturnValue(time);

@@ -4,6 +4,22 @@ import { type AppInfo, AppProvider } from '../providers/app/app.provider';
 import { IncomingDataProvider } from '../providers/incoming-data/incoming-data.provider';
 import { DeepLinks } from './deep-links';
 
+afterEach(() => vi.useRealTimers());
+
+it('follows the link that started the app once the first pages stand', () => {
+  vi.useFakeTimers();
+  const redir = vi.fn(() => true);
+  TestBed.configureTestingModule({
+    providers: [{ provide: IncomingDataProvider, useValue: { redir } }],
+  });
+  window.handleOpenURL_LastURL = 'bitcoin:A';
+  TestBed.inject(DeepLinks).handleDeepLinks();
+  vi.advanceTimersByTime(1999);
+  expect(redir).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1);
+  expect(redir).toHaveBeenCalledExactlyOnceWith('bitcoin:A');
+});
+
 it.each([
   ['norvane:/A?label=bitcoin:/B'],
   ['norvane:A?label=bitcoin:/B'],

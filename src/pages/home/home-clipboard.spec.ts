@@ -15,6 +15,7 @@ const getData = vi.fn(() => Promise.resolve(text));
 const getQuenroInvoice = vi.fn<(id: string) => Promise<Partial<Invoice>>>();
 
 beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
   answers = [];
   getData.mockClear();
   const parseData = (data: string) => data && { data, type: data.split(' ')[0], title: '' };
@@ -33,6 +34,8 @@ beforeEach(async () => {
   home = TestBed.inject(HomeClipboard);
 });
 
+afterEach(() => vi.useRealTimers());
+
 async function check(copied: string): Promise<void> {
   text = copied;
   await home.checkClipboard();
@@ -43,7 +46,7 @@ it('shows no request with the details of another', async () => {
   await check('PayPro a');
   await check('PayPro b');
   answers[1]({ ...request, amount: 2, expires: Date.now() + 90_000 });
-  await vi.waitFor(() => expect(home.remainingTimeStr()).toMatch(/01:(30|29)/));
+  await vi.waitFor(() => expect(home.remainingTimeStr()).toMatch(/01:30/));
   answers[0](request);
   await Promise.resolve();
   const details = { amount: 2, coin: 'btc', host: 'shop.example:8000', verified: true };

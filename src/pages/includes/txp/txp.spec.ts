@@ -3,7 +3,7 @@ import type { PendingTxp } from '../../../models/wallet';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { TxpPage } from './txp';
 
-const NOW = Date.UTC(2024, 5, 7, 12) / 1000;
+const NOW = new Date(2024, 5, 7, 12).getTime() / 1000;
 const DAY = 86_400;
 const ADDRESS = '1Ann';
 const BOOK = { [`bitcoin:${ADDRESS}`]: { name: 'Ann', address: ADDRESS } };

@@ -70,7 +70,7 @@ it('tells what is still open from what is completed', () => {
   const page = open();
   const now = Date.now();
   const pending = entry(new Date(now - 600_000), '00611', { pending: true });
-  const past = entry(new Date(now - 2 * 86_400_000).toISOString());
+  const past = entry('2026-03-13T12:00:00.000Z');
   const undated = entry(new Date(NaN));
   const held = entry(new Date(now + 7_200_000), '93');
   requests[0].answer(null, history('0', pending, past, held, undated));
