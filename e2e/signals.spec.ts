@@ -138,7 +138,8 @@ test('a price that no longer moves says so', async ({ errors, page, services }) 
   await expect(signals.getByText('This price is old')).toBeVisible();
   await picture(page, 'signals-old');
   await page.unroute('**/signalr/**');
-  await signals.getByRole('button', { name: 'Try again' }).click();
+  // The app tries again by itself, every few seconds.
+  await page.clock.runFor(5000);
   await expect(signals.getByText('This price is old')).toHaveCount(0);
   expect(errors.splice(0).join()).toContain('ERR_FAILED');
 });

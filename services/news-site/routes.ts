@@ -48,7 +48,9 @@ export function addNewsRoutes(app: FastifyInstance): void {
         reply.type('image/svg+xml').send(drawPattern(`post ${params.id}`, 6, 4)),
       );
       scope.get<{ Params: { id: string } }>('/:id', ({ params }, reply) => {
-        const post = postsAt(Math.min(Date.now(), endOfMarket())).find(({ id }) => String(id) === params.id);
+        const post = postsAt(Math.min(Date.now(), endOfMarket())).find(
+          ({ id }) => String(id) === params.id,
+        );
         if (!post) return reply.callNotFound();
         const picture = `<img src="${BASE}/pictures/${post.id}.svg" alt="" width="100%">`;
         return reply.type('text/html').send(webPage(post.title, picture + post.content));

@@ -168,8 +168,7 @@ export class SellCoinbasePage extends TradePage {
         await this.keepSale(wallet, txp, link);
         return txp;
       },
-      fits: ({ id, amount, fee }) =>
-        this.isKept(id) && amount === shown.amount && fee <= shown.fee,
+      fits: ({ id, amount, fee }) => this.isKept(id) && amount === shown.amount && fee <= shown.fee,
     });
   }
 

@@ -1,4 +1,13 @@
-import { Component, ElementRef, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';

@@ -1,4 +1,13 @@
-import { Component, DestroyRef, ElementRef, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  DestroyRef,
+  ElementRef,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonSpinner } from '@ionic/angular';
 import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
