@@ -1,3 +1,4 @@
+import { deriveAddress } from '../wallet-client/addresses/derive';
 import { Key } from '../wallet-client/key';
 import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { SendMaxInfo } from '../wallet-client/records';
@@ -161,6 +162,14 @@ it('refuses addresses that are not its own', async () => {
   await expect(addresses(true)).resolves.toContainEqual(
     expect.objectContaining({ address: thief }),
   );
+});
+
+it('refuses an address of eth that no payment is signed for', async () => {
+  const payee = new Person(services, 'eth');
+  await payee.create();
+  const { address, path } = deriveAddress({ ...payee.client.credentials, m: 1 }, 'm/0/7');
+  tamper('createAddress', () => ({ address, path, createdOn: 1 }));
+  await expect(payee.address()).rejects.toEqual(compromised);
 });
 
 /** The wallet on other terms, under a key of the service's own. */

@@ -44,7 +44,7 @@ import { createWallet, joinVelker, joinWallet, recreateWallet } from './registra
 import { isPersonal, sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
-import { proposalText, requestOf } from './transactions/proposal';
+import { ETHEREUM_PATH, proposalText, requestOf } from './transactions/proposal';
 import { type Amount, toAmountText, toNumber } from './wire-amounts';
 import type {
   CoinCode,
@@ -444,9 +444,11 @@ export class Client extends Emitter<ClientEvents> {
 
   private isDerived({ address, path }: Pick<WireAddress, 'address' | 'path'>): boolean {
     if (!this.isComplete()) return false;
-    const known = this.derivedAddresses;
+    const { credentials, derivedAddresses: known } = this;
+    // Nothing that is paid to another address of eth could be spent.
+    if (credentials.coin === 'eth' && path !== ETHEREUM_PATH) return false;
     if (!known.has(path)) {
-      const source = { ...this.credentials, m: this.credentials.m! };
+      const source = { ...credentials, m: credentials.m! };
       known.set(path, deriveAddress(source, path).address);
     }
     return known.get(path) === address;

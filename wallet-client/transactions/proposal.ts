@@ -126,7 +126,7 @@ function buildEthereum(wallet: AddressSource, payment: ProposedPayment): Proposa
 }
 
 /** An eth wallet has one address. */
-const ETHEREUM_PATH = 'm/0/0';
+export const ETHEREUM_PATH = 'm/0/0';
 
 /** Signs as the member with this account key. The same payment gives the same signatures. */
 export function signProposal({ toSign }: ProposalTransaction, account: HDKey): string[] {
