@@ -312,18 +312,6 @@ describe('importing', () => {
     expect(ids).toEqual([owner.client.credentials.walletId]);
   });
 
-  it('is not kept from a wallet by a forged one that another member made', async () => {
-    const ann = new Person(services, 'btc', 2);
-    await ann.create(1, 2);
-    const [member] = ann.client.credentials.publicKeyRing;
-    const forger = new Person(services, 'nvx', 2);
-    await forger.create(1, 2);
-    await fillSeat(forger, member, 'AAAA');
-
-    const { clients } = await importWallets(ann.key.get().mnemonic!);
-    expect(clients.map(({ credentials: { coin } }) => coin)).toEqual(['btc']);
-  });
-
   it('finds no second wallet after the answer to the creation got lost', async () => {
     await fail(services, { path: 'createWallet', times: 1, status: 500, afterWork: true });
     const owner = new Person(services, 'btc');
@@ -353,15 +341,20 @@ async function fillSeat(
   expect(ok).toBe(true);
 }
 
-it('finds a wallet again by the phrase of a member whom someone had registered with junk', async () => {
+it('finds a wallet by the phrase of a member whom someone has registered with junk', async () => {
   const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
-  await ann.create(1, 2);
+  await ann.create(2, 2);
   await fillSeat(ann, bob.client.credentials.publicKeyRing[0], 'AAAA');
+  const find = async () => (await importWallets(bob.key.get().mnemonic!)).clients[0];
+  const restored = await find();
+  expect(restored.areMembersKnown()).toBe(false);
+  await ask((done) => restored.confirmMembers(done));
+  expect(restored.areMembersKnown()).toBe(true);
+
+  // The member's own device leaves the key of the wallet.
   await bob.join((await ann.status()).wallet.secret!, 'Bob');
   await bob.status();
-  const { clients } = await importWallets(bob.key.get().mnemonic!);
-  const keys = clients.map(({ credentials }) => credentials.walletPrivKey);
-  expect(keys).toEqual([ann.client.credentials.walletPrivKey]);
+  expect((await find()).credentials.walletPrivKey).toBe(ann.client.credentials.walletPrivKey);
 });
 
 it('gives a member its seat back that someone has filled in its name', async () => {

@@ -41,7 +41,7 @@ import {
   type Utxo,
 } from './records';
 import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
-import { isPersonal, sealPersonal } from './sealing';
+import { openPersonal, sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
 import { ETHEREUM_PATH, proposalText, requestOf } from './transactions/proposal';
@@ -146,10 +146,7 @@ export class Client extends Emitter<ClientEvents> {
     );
   }
 
-  /**
-   * Whoever shares a wallet with someone can copy them into a forged one as well, which must not keep
-   * them from their own.
-   */
+  /** A forged wallet must not keep anyone from their other ones. */
   private static async openGenuine(clients: Client[]): Promise<Client[]> {
     const forged = new Map<Client, Error>();
     const openings = clients.map(async (client) => {
@@ -374,7 +371,7 @@ export class Client extends Emitter<ClientEvents> {
     const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
     if (!walletPrivKey || !requestPrivKey) return;
     const own = velkers.find(({ id }) => id === velkerId);
-    if (isPersonal(requestPrivKey, walletPrivKey, own?.personal)) return;
+    if (openPersonal(requestPrivKey, own?.personal) === walletPrivKey) return;
     const personal = sealPersonal(requestPrivKey, walletPrivKey);
     // The next status tries again.
     await this.ask('savePersonal', { personal }).catch(() => undefined);
