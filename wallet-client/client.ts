@@ -74,6 +74,14 @@ export interface ClientOptions {
   xq_partner_version?: string;
 }
 
+/** A signed transaction that empties a paper wallet, but for what it has no room for. */
+export interface PaperTx
+  extends Pick<SendMaxInfo, 'amount' | 'utxosAboveMaxSize' | 'amountAboveMaxSize'> {
+  id: string;
+  /** In hex. */
+  serialize(): string;
+}
+
 type ClientEvents = {
   /** A line for the log. */
   report: [line: string];
@@ -693,17 +701,23 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
-  /** A signed transaction of all that the key holds, less the fee. */
+  /** Pays all that the key holds, or the most that fits, less the fee. */
   buildTxFromPrivateKey(
     key: string,
     address: string,
     { coin, fee = 0 }: { coin: CoinCode; fee?: Amount },
-    callback: Callback<{ id: string; serialize(): string }>,
+    callback: Callback<PaperTx>,
   ): void {
     answer(callback, async () => {
       const charged = BigInt(toAmountText(fee));
-      const { raw, txid } = await sweepPaperWallet(this.connection, key, coin, address, charged);
-      return { id: txid, serialize: () => raw };
+      const sweep = await sweepPaperWallet(this.connection, key, coin, address, charged);
+      return {
+        id: sweep.txid,
+        amount: Number(sweep.amount),
+        utxosAboveMaxSize: sweep.utxosAboveMaxSize,
+        amountAboveMaxSize: Number(sweep.amountAboveMaxSize),
+        serialize: () => sweep.raw,
+      };
     });
   }
 

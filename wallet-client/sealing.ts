@@ -33,8 +33,8 @@ export function sealPersonal(requestPrivKey: string, walletPrivKey: string): str
 }
 
 /**
- * Gives the wallet's private key. Undefined if the member has left none: whoever registers someone else can
- * leave any text.
+ * Gives the wallet's private key. Undefined if the member has left none: whoever registers someone
+ * else can leave any text.
  */
 export function openPersonal(
   requestPrivKey: string,

@@ -96,7 +96,7 @@ function lockOf(wallet: AddressSource, path: string): Lock {
   return { script: outputScript(wallet.coin, wallet.network, address), publicKeys };
 }
 
-function sum(parts: readonly { amount: bigint }[]): bigint {
+export function sum(parts: readonly { amount: bigint }[]): bigint {
   return parts.reduce((total, { amount }) => total + amount, 0n);
 }
 
