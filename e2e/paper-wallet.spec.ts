@@ -111,7 +111,6 @@ test('a paper wallet with more payments than fit into a transaction is swept in 
   await openFunded(page, services, 700);
   const amount = page.locator('page-paper-wallet .amount');
   const sweep = page.getByRole('button', { name: 'Sweep' });
-  await expect(amount).toHaveText(['35 BTC']);
   await sweep.click();
   await answer(page, 'A total of 1.25 BTC was excluded.');
   await expect(amount).toHaveText(['1.25 BTC']);

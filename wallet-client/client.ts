@@ -75,8 +75,10 @@ export interface ClientOptions {
 }
 
 /** A signed transaction that empties a paper wallet, but for what it has no room for. */
-export interface PaperTx
-  extends Pick<SendMaxInfo, 'amount' | 'utxosAboveMaxSize' | 'amountAboveMaxSize'> {
+export interface PaperTx extends Pick<
+  SendMaxInfo,
+  'amount' | 'utxosAboveMaxSize' | 'amountAboveMaxSize'
+> {
   id: string;
   /** In hex. */
   serialize(): string;
