@@ -104,6 +104,36 @@ test('a paper wallet that someone else has emptied does not count as swept', asy
   errors.length = 0; // The browser reports the answers that failed.
 });
 
+test('a paper wallet with more payments than fit into a transaction is swept in steps', async ({
+  page,
+  services,
+}) => {
+  await openFunded(page, services, 700);
+  const amount = page.locator('page-paper-wallet .amount');
+  const sweep = page.getByRole('button', { name: 'Sweep' });
+  await sweep.click();
+  await answer(page, 'A total of 1.25 BTC was excluded.');
+  await expect(amount).toHaveText(['1.25 BTC']);
+  await sweep.click();
+  await expect(page.getByText('Sweep Completed')).toBeVisible();
+});
+
+test('a paper wallet asks for no fee that was meant for more payments', async ({
+  errors,
+  page,
+  services,
+}) => {
+  const key = await openFunded(page, services, 700);
+  await expect(page.getByText('Miner fee').locator('..')).toContainText('BTC');
+  await emptyPaper(services, key, 100_000);
+  const sweep = page.getByRole('button', { name: 'Sweep' });
+  await sweep.click();
+  await answer(page, 'This payment is out of date. Please try again.');
+  await sweep.click();
+  await expect(page.getByText('Sweep Completed')).toBeVisible();
+  errors.length = 0; // The app logs the failure.
+});
+
 test('on a phone, an encrypted paper wallet opens by its passphrase only', async ({
   errors,
   page,
@@ -145,10 +175,14 @@ async function makeWallet(page: Page, name: string, coin?: 'bch'): Promise<strin
 }
 
 /** A paper wallet beside one that can take its money. */
-async function openFunded(page: Page, services: Record<string, string>): Promise<PaperKey> {
+async function openFunded(
+  page: Page,
+  services: Record<string, string>,
+  payments = 1,
+): Promise<PaperKey> {
   await makeWallet(page, 'Daily');
   const key = newPaperKey();
-  await fundPaper(services, key, '5000000');
+  await fundPaper(services, key, '5000000', payments);
   await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
   return key;
 }
@@ -176,18 +210,22 @@ async function coinsOn(services: Record<string, string>, key: PaperKey): Promise
 }
 
 /** As the one who has printed the key can do. */
-async function emptyPaper(services: Record<string, string>, key: PaperKey): Promise<void> {
+async function emptyPaper(
+  services: Record<string, string>,
+  key: PaperKey,
+  fee = 1000,
+): Promise<void> {
   const client = new Client({ baseUrl: `${services['wallet']}/tws/api` });
   const text = paperKeyText(key, 'livenet');
   const toAddress = addressOf(newPaperKey());
   const tx = await ask<{ serialize(): string }>((done) =>
-    client.buildTxFromPrivateKey(text, toAddress, { coin: 'btc', fee: 1000 }, done),
+    client.buildTxFromPrivateKey(text, toAddress, { coin: 'btc', fee }, done),
   );
   const request = { rawTx: tx.serialize(), network: 'livenet', coin: 'btc' } as const;
   await ask<string>((done) => client.broadcastRawTx(request, done));
 }
 
-function fundPaper(services: Record<string, string>, key: PaperKey, amount: string) {
-  const payments = [{ address: addressOf(key), amount }];
+function fundPaper(services: Record<string, string>, key: PaperKey, amount: string, count = 1) {
+  const payments = Array.from({ length: count }, () => ({ address: addressOf(key), amount }));
   return control(services, '/mine', { coin: 'btc', network: 'livenet', payments });
 }

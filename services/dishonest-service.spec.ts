@@ -1,3 +1,5 @@
+import { deriveAddress } from '../wallet-client/addresses/derive';
+import { Client } from '../wallet-client/client';
 import { Key } from '../wallet-client/key';
 import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { SendMaxInfo } from '../wallet-client/records';
@@ -5,7 +7,7 @@ import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
 import { signTerms, signVelker } from '../wallet-client/velkers';
 import type { Operations, OperationName, WireProposal, WireWallet } from '../wallet-client/wire';
 import type { Services } from './start-services';
-import { ask, Person, startTestServices } from './testing';
+import { ask, baseUrlOf, Person, startTestServices } from './testing';
 
 /** What a service could do that wants the money, and how the client refuses it. */
 
@@ -163,6 +165,14 @@ it('refuses addresses that are not its own', async () => {
   );
 });
 
+it('refuses an address of eth that no payment is signed for', async () => {
+  const payee = new Person(services, 'eth');
+  await payee.create();
+  const { address, path } = deriveAddress({ ...payee.client.credentials, m: 1 }, 'm/0/7');
+  tamper('createAddress', () => ({ address, path, createdOn: 1 }));
+  await expect(payee.address()).rejects.toEqual(compromised);
+});
+
 /** The wallet on other terms, under a key of the service's own. */
 function forge(wallet: WireWallet, terms: Partial<WireWallet>): void {
   const forger = newPrivateKey();
@@ -177,6 +187,20 @@ it('restores no wallet whose addresses ask for no signature', async () => {
   // Gives scripts that begin with OP_0.
   tamper('getWallet', (wallet) => forge(wallet, { m: -80, addressType: 'P2SH' }));
   await expect(new Person(services, 'btc', 1, owner.key).open()).rejects.toEqual(compromised);
+});
+
+it('keeps nobody from their other wallets by a forged one', async () => {
+  await new Person(services, 'nvx', 1, owner.key).create();
+  tamper('getWallet', ({ coin, velkers }) => {
+    if (coin === 'nvx') velkers[0].signature = '';
+  });
+  const words = owner.key.get().mnemonic!;
+  const clients = await ask<Client[]>((done) =>
+    Client.serverAssistedImport({ words }, { baseUrl: baseUrlOf(services) }, (error, _, found) =>
+      done(error, found),
+    ),
+  );
+  expect(clients.map(({ credentials: { coin } }) => coin)).toEqual(['btc']);
 });
 
 it.each<Partial<WireWallet>>([{ m: 1 }, { n: 2 }, { addressType: 'P2PKH' }])(

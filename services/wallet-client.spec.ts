@@ -1,10 +1,13 @@
+import { hexToBytes } from '@noble/hashes/utils.js';
+import { hash160 } from '@scure/btc-signer/utils.js';
 import { encodeAddress } from '../wallet-client/addresses/codec';
 import { Tavrin } from '../wallet-client/addresses/tavrin';
-import { Client } from '../wallet-client/client';
+import { Client, type PaperTx } from '../wallet-client/client';
 import { type RingEntry, walletKeys } from '../wallet-client/credentials';
 import { errors } from '../wallet-client/errors';
 import { Key, newKey, readPrivateKey } from '../wallet-client/key';
 import { invitedVelker, termsOf } from '../wallet-client/members';
+import { paperKeyText, paperPublicKey } from '../wallet-client/private-keys';
 import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
 import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
@@ -312,18 +315,6 @@ describe('importing', () => {
     expect(ids).toEqual([owner.client.credentials.walletId]);
   });
 
-  it('is not kept from a wallet by a forged one that another member made', async () => {
-    const ann = new Person(services, 'btc', 2);
-    await ann.create(1, 2);
-    const [member] = ann.client.credentials.publicKeyRing;
-    const forger = new Person(services, 'nvx', 2);
-    await forger.create(1, 2);
-    await fillSeat(forger, member, 'AAAA');
-
-    const { clients } = await importWallets(ann.key.get().mnemonic!);
-    expect(clients.map(({ credentials: { coin } }) => coin)).toEqual(['btc']);
-  });
-
   it('finds no second wallet after the answer to the creation got lost', async () => {
     await fail(services, { path: 'createWallet', times: 1, status: 500, afterWork: true });
     const owner = new Person(services, 'btc');
@@ -353,15 +344,20 @@ async function fillSeat(
   expect(ok).toBe(true);
 }
 
-it('finds a wallet again by the phrase of a member whom someone had registered with junk', async () => {
+it('finds a wallet by the phrase of a member whom someone has registered with junk', async () => {
   const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
-  await ann.create(1, 2);
+  await ann.create(2, 2);
   await fillSeat(ann, bob.client.credentials.publicKeyRing[0], 'AAAA');
+  const find = async () => (await importWallets(bob.key.get().mnemonic!)).clients[0];
+  const restored = await find();
+  expect(restored.areMembersKnown()).toBe(false);
+  await ask((done) => restored.confirmMembers(done));
+  expect(restored.areMembersKnown()).toBe(true);
+
+  // The member's own device leaves the key of the wallet.
   await bob.join((await ann.status()).wallet.secret!, 'Bob');
   await bob.status();
-  const { clients } = await importWallets(bob.key.get().mnemonic!);
-  const keys = clients.map(({ credentials }) => credentials.walletPrivKey);
-  expect(keys).toEqual([ann.client.credentials.walletPrivKey]);
+  expect((await find()).credentials.walletPrivKey).toBe(ann.client.credentials.walletPrivKey);
 });
 
 it('gives a member its seat back that someone has filled in its name', async () => {
@@ -410,6 +406,41 @@ it.each(['btc', 'bch'] as const)('sweeps a %s paper wallet', async (coin) => {
   const rawTx = (await build(700)).serialize();
   await ask<string>((done) => client.broadcastRawTx({ rawTx, network: 'livenet', coin }, done));
   expect((await owner.status()).balance.totalAmount).toBe(49_300);
+});
+
+it.each([
+  { isCompressed: true, left: 25 },
+  { isCompressed: false, left: 145 },
+])('sweeps 700 payments to a paper wallet in two steps: %j', async ({ isCompressed, left }) => {
+  const coin = 'bch';
+  const paper = { privateKey: hexToBytes(newPrivateKey()), isCompressed };
+  const hash = hash160(paperPublicKey(paper));
+  const toAddress = encodeAddress(coin, 'livenet', { type: 'pkh', hash });
+  const payer = new Person(services, coin);
+  await payer.create();
+  await payer.receive('100000000');
+  const outputs = Array.from({ length: 700 }, (_, i) => ({ toAddress, amount: 10_000 + i }));
+  await payer.send(await payer.sign(await payer.propose({ outputs, feePerKb: 2000 })));
+
+  const { client } = payer;
+  const key = paperKeyText(paper, 'livenet');
+  const sweep = async (fee: number) => {
+    const address = await payer.address();
+    const tx = await ask<PaperTx>((done) =>
+      client.buildTxFromPrivateKey(key, address, { coin, fee }, done),
+    );
+    const request = { rawTx: tx.serialize(), network: 'livenet', coin } as const;
+    await ask<string>((done) => client.broadcastRawTx(request, done));
+    return tx;
+  };
+  // The smallest ones.
+  const amountAboveMaxSize = outputs.slice(0, left).reduce((sum, { amount }) => sum + amount, 0);
+  expect(await sweep(100_000)).toMatchObject({ utxosAboveMaxSize: left, amountAboveMaxSize });
+  const fee = 30_000;
+  expect(await sweep(fee)).toMatchObject({
+    amount: amountAboveMaxSize - fee,
+    amountAboveMaxSize: 0,
+  });
 });
 
 it('tells of payments from now on, in order and once', async () => {

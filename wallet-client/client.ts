@@ -41,10 +41,10 @@ import {
   type Utxo,
 } from './records';
 import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
-import { isPersonal, sealPersonal } from './sealing';
+import { openPersonal, sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
-import { proposalText, requestOf } from './transactions/proposal';
+import { ETHEREUM_PATH, proposalText, requestOf } from './transactions/proposal';
 import { type Amount, toAmountText, toNumber } from './wire-amounts';
 import type {
   CoinCode,
@@ -72,6 +72,16 @@ export interface ClientOptions {
   /** Name and version of the app. */
   xq_partner?: string;
   xq_partner_version?: string;
+}
+
+/** A signed transaction that empties a paper wallet, but for what it has no room for. */
+export interface PaperTx extends Pick<
+  SendMaxInfo,
+  'amount' | 'utxosAboveMaxSize' | 'amountAboveMaxSize'
+> {
+  id: string;
+  /** In hex. */
+  serialize(): string;
 }
 
 type ClientEvents = {
@@ -146,10 +156,7 @@ export class Client extends Emitter<ClientEvents> {
     );
   }
 
-  /**
-   * Whoever shares a wallet with someone can copy them into a forged one as well, which must not keep
-   * them from their own.
-   */
+  /** A forged wallet must not keep anyone from their other ones. */
   private static async openGenuine(clients: Client[]): Promise<Client[]> {
     const forged = new Map<Client, Error>();
     const openings = clients.map(async (client) => {
@@ -374,7 +381,7 @@ export class Client extends Emitter<ClientEvents> {
     const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
     if (!walletPrivKey || !requestPrivKey) return;
     const own = velkers.find(({ id }) => id === velkerId);
-    if (isPersonal(requestPrivKey, walletPrivKey, own?.personal)) return;
+    if (openPersonal(requestPrivKey, own?.personal) === walletPrivKey) return;
     const personal = sealPersonal(requestPrivKey, walletPrivKey);
     // The next status tries again.
     await this.ask('savePersonal', { personal }).catch(() => undefined);
@@ -444,9 +451,11 @@ export class Client extends Emitter<ClientEvents> {
 
   private isDerived({ address, path }: Pick<WireAddress, 'address' | 'path'>): boolean {
     if (!this.isComplete()) return false;
-    const known = this.derivedAddresses;
+    const { credentials, derivedAddresses: known } = this;
+    // Nothing that is paid to another address of eth could be spent.
+    if (credentials.coin === 'eth' && path !== ETHEREUM_PATH) return false;
     if (!known.has(path)) {
-      const source = { ...this.credentials, m: this.credentials.m! };
+      const source = { ...credentials, m: credentials.m! };
       known.set(path, deriveAddress(source, path).address);
     }
     return known.get(path) === address;
@@ -694,17 +703,23 @@ export class Client extends Emitter<ClientEvents> {
     });
   }
 
-  /** A signed transaction of all that the key holds, less the fee. */
+  /** Pays all that the key holds, or the most that fits, less the fee. */
   buildTxFromPrivateKey(
     key: string,
     address: string,
     { coin, fee = 0 }: { coin: CoinCode; fee?: Amount },
-    callback: Callback<{ id: string; serialize(): string }>,
+    callback: Callback<PaperTx>,
   ): void {
     answer(callback, async () => {
       const charged = BigInt(toAmountText(fee));
-      const { raw, txid } = await sweepPaperWallet(this.connection, key, coin, address, charged);
-      return { id: txid, serialize: () => raw };
+      const sweep = await sweepPaperWallet(this.connection, key, coin, address, charged);
+      return {
+        id: sweep.txid,
+        amount: Number(sweep.amount),
+        utxosAboveMaxSize: sweep.utxosAboveMaxSize,
+        amountAboveMaxSize: Number(sweep.amountAboveMaxSize),
+        serialize: () => sweep.raw,
+      };
     });
   }
 

@@ -5,7 +5,7 @@ import { decrypt, encrypt, sha256 } from './crypto-helper';
 export { Core } from './addresses/core';
 export { type AddressRecord, Tavrin, TavrinCash, TavrinNorvane } from './addresses/tavrin';
 export type { Callback } from './callbacks';
-export { Client, type ClientOptions } from './client';
+export { Client, type ClientOptions, type PaperTx } from './client';
 export type { Credentials, RingEntry } from './credentials';
 export { type ErrorCode, errors, type TwcError } from './errors';
 export { parseSecret } from './invitation';

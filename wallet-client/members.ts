@@ -163,7 +163,7 @@ function findWalletKeys(
   { personal, handedKey }: WireVelker,
 ): Partial<ReturnType<typeof walletKeys>> {
   const { requestPrivKey, walletPrivKey, areMembersConfirmed } = known;
-  const left = personal && requestPrivKey && openPersonal(requestPrivKey, personal);
+  const left = requestPrivKey && openPersonal(requestPrivKey, personal);
   const handed =
     areMembersConfirmed && handedKey && requestPrivKey
       ? velkers

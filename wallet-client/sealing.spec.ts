@@ -25,4 +25,5 @@ it('keeps the key of the wallet for the member alone', () => {
   const [requestPrivKey, walletPrivKey] = [newPrivateKey(), newPrivateKey()];
   const personal = sealPersonal(requestPrivKey, walletPrivKey);
   expect(openPersonal(requestPrivKey, personal)).toBe(walletPrivKey);
+  expect(openPersonal(newPrivateKey(), personal)).toBeUndefined();
 });

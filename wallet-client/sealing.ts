@@ -32,21 +32,19 @@ export function sealPersonal(requestPrivKey: string, walletPrivKey: string): str
   return sealText(personalKeyOf(requestPrivKey), walletPrivKey);
 }
 
-/** Gives the wallet's private key. */
-export function openPersonal(requestPrivKey: string, personal: string): string {
-  return openText(personalKeyOf(requestPrivKey), personal);
-}
-
-/** Whether the wallet's private key was left so. Whoever registers someone else can leave any text. */
-export function isPersonal(
+/**
+ * Gives the wallet's private key. Undefined if the member has left none: whoever registers someone
+ * else can leave any text.
+ */
+export function openPersonal(
   requestPrivKey: string,
-  walletPrivKey: string,
   personal: string | undefined,
-): boolean {
+): string | undefined {
+  if (!personal) return undefined;
   try {
-    return !!personal && openPersonal(requestPrivKey, personal) === walletPrivKey;
+    return openText(personalKeyOf(requestPrivKey), personal);
   } catch {
-    return false;
+    return undefined;
   }
 }
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { isAddress, outputScript } from '../../wallet-client/addresses/codec';
 import { coins, networkNames } from '../../wallet-client/coins';
 import { errors } from '../../wallet-client/errors';
-import { estimateSize, feeOf } from '../../wallet-client/transactions/fees';
+import { estimateSize, feeOf, LARGEST_TRANSACTION } from '../../wallet-client/transactions/fees';
 import { requestOf } from '../../wallet-client/transactions/proposal';
 import type { MemberOperations, WireProposal } from '../../wallet-client/wire';
 import { ChainError } from '../chains/chain';
@@ -21,9 +21,6 @@ import { type Member, type Service, secondsNow } from './service';
 import { requireComplete, type Wallet } from './wallets';
 
 type Request = MemberOperations['createTxProposal']['request'];
-
-/** Bytes of a transaction that nodes still pass on. */
-export const LARGEST_TRANSACTION = 100_000;
 
 export function createTxProposal(
   service: Service,

@@ -1,9 +1,9 @@
-import { estimateSize, feeOf } from '../../wallet-client/transactions/fees';
+import { estimateSize, feeOf, mostInputs } from '../../wallet-client/transactions/fees';
 import type { MemberOperations } from '../../wallet-client/wire';
 import { addressAt, RECEIVE } from './addresses';
 import { feeRateOf } from './fee-levels';
 import { ethFundsOf, sumOf, toWireInput, utxosOf } from './funds';
-import { gasOf, LARGEST_TRANSACTION } from './payments';
+import { gasOf } from './payments';
 import type { Member, Service } from './service';
 import { requireComplete, type Wallet } from './wallets';
 
@@ -31,7 +31,7 @@ export function getSendMaxInfo(
     .sort((a, b) => Number(b.amount - a.amount));
   const worthy = free.filter(({ amount }) => amount > inputFee);
   const belowFee = free.slice(worthy.length);
-  const most = mostInputs(wallet);
+  const most = mostInputs(wallet, OUTPUTS);
   const inputs = worthy.slice(0, most);
   const aboveMaxSize = worthy.slice(most);
 
@@ -46,13 +46,6 @@ export function getSendMaxInfo(
     utxosAboveMaxSize: aboveMaxSize.length,
     amountAboveMaxSize: String(sumOf(aboveMaxSize)),
   };
-}
-
-function mostInputs(wallet: Wallet): number {
-  const empty = estimateSize(wallet, 0, OUTPUTS);
-  const inputSize = estimateSize(wallet, 1, OUTPUTS) - empty;
-  // The count of many inputs takes two bytes more.
-  return Math.floor((LARGEST_TRANSACTION - empty - 2) / inputSize);
 }
 
 function ethSendMax(

@@ -96,7 +96,7 @@ function lockOf(wallet: AddressSource, path: string): Lock {
   return { script: outputScript(wallet.coin, wallet.network, address), publicKeys };
 }
 
-function sum(parts: readonly { amount: bigint }[]): bigint {
+export function sum(parts: readonly { amount: bigint }[]): bigint {
   return parts.reduce((total, { amount }) => total + amount, 0n);
 }
 
@@ -126,7 +126,7 @@ function buildEthereum(wallet: AddressSource, payment: ProposedPayment): Proposa
 }
 
 /** An eth wallet has one address. */
-const ETHEREUM_PATH = 'm/0/0';
+export const ETHEREUM_PATH = 'm/0/0';
 
 /** Signs as the member with this account key. The same payment gives the same signatures. */
 export function signProposal({ toSign }: ProposalTransaction, account: HDKey): string[] {

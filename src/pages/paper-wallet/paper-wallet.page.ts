@@ -1,7 +1,7 @@
 import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonIcon, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import { chevronDown, chevronUp } from 'ionicons/icons';
-import type { CoinCode, Utxo } from 'wallet-client';
+import type { CoinCode, PaperTx, Utxo } from 'wallet-client';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
 import { UnsettledPayment } from '../../models/unsettled-payment';
 import type { Wallet } from '../../models/wallet';
@@ -24,6 +24,7 @@ import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
 import { PAGE_FRAME } from '../page-frame';
 import { getFeeRate, isHighFee } from '../payment/miner-fee';
+import { SendMax } from '../payment/send-max';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
 
 /** What the key holds of one coin, in base units. */
@@ -32,8 +33,11 @@ interface Funds {
   balance: number;
 }
 
-/** A signed transaction. */
-type PaperTx = Parameters<Parameters<Wallet['buildTxFromPrivateKey']>[3]>[1];
+/** What a sweep brings into the wallet, and what the network takes, in base units. */
+interface Terms {
+  amount: number;
+  fee: number;
+}
 
 /** Moves all that a printed private key holds of one coin into a wallet. */
 @Component({
@@ -63,6 +67,7 @@ export class PaperWalletPage {
   private readonly payments = inject(Payments);
   private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
+  private readonly sendMax = inject(SendMax);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
@@ -75,8 +80,8 @@ export class PaperWalletPage {
   protected readonly balances = signal<readonly Funds[]>([]);
   protected readonly selectedWallet = signal<Wallet | undefined>(undefined);
   protected readonly isOpenSelector = signal(false);
-  /** What the network takes. Nothing until it is known. */
-  protected readonly fee = signal<number | undefined>(undefined);
+  /** Nothing until it is known. */
+  protected readonly terms = signal<Terms | undefined>(undefined);
 
   /** Those that can receive. After the scan, those of the coins that were found. */
   private wallets = inject(ProfileProvider)
@@ -86,7 +91,7 @@ export class PaperWalletPage {
   private plainKey?: string;
   private hasScanned = false;
   /** The transactions that were to be sent by now. One may get through after a failure was told. */
-  private readonly tried: { wallet: Wallet; txid: string }[] = [];
+  private tried: { wallet: Wallet; tx: PaperTx }[] = [];
   private isShown = false;
 
   constructor() {
@@ -175,41 +180,49 @@ export class PaperWalletPage {
 
   private select(wallet: Wallet): void {
     this.selectedWallet.set(wallet);
-    this.fee.set(undefined);
-    this.findFee(wallet).then(
-      (fee) => wallet === this.selectedWallet() && this.fee.set(fee),
+    this.terms.set(undefined);
+    const balances = this.balances();
+    this.findTerms(wallet).then(
+      (terms) => {
+        const isCurrent = wallet === this.selectedWallet() && balances === this.balances();
+        if (isCurrent) this.terms.set(terms);
+      },
       // The sweep asks again, and tells.
       (error) => this.logger.warn('Could not find the fee of the sweep:', error),
     );
   }
 
-  /** It goes by the size, which only the signed transaction tells. */
-  private async findFee(wallet: Wallet): Promise<number> {
+  /** The fee goes by the size, which only the signed transaction tells. */
+  private async findTerms(wallet: Wallet): Promise<Terms> {
     const { coin } = wallet;
     const tx = await this.build(wallet, await this.walletProvider.getAddress(wallet));
     const size = tx.serialize().length / 2;
     const level = this.fees.getCurrentFeeLevel();
     const feePerKb = (await this.fees.getFeeRate(coin, 'livenet', level))!;
-    return Math.round((feePerKb * size) / 1000);
+    const fee = Math.round((feePerKb * size) / 1000);
+    return { amount: tx.amount - fee, fee };
   }
 
   protected async sweepWallet(): Promise<void> {
     this.onGoingProcess.set('sweepingWallet');
     const wallet = this.selectedWallet()!;
-    const { coin } = wallet;
+    let tx: PaperTx | undefined;
     try {
-      if (!(await this.findSweep(coin))) {
-        const fee = this.fee() ?? (await this.findFee(wallet));
-        this.fee.set(fee);
-        if (!(await this.confirmFee(wallet, fee))) {
+      tx = await this.findSweep(wallet.coin);
+      if (!tx) {
+        const terms = this.terms() ?? (await this.findTerms(wallet));
+        this.terms.set(terms);
+        if (!(await this.confirmFee(terms))) {
           this.onGoingProcess.clear();
           this.footer().isConfirmed(false);
           return;
         }
-        const { destinationAddress, txid } = await this._sweepWallet(wallet, fee);
+        const sweep = await this._sweepWallet(wallet, terms);
+        const { destinationAddress, txid } = sweep;
         this.logger.debug(
           `Success sweep. Destination address:${destinationAddress} - transaction id: ${txid}`,
         );
+        tx = sweep.tx;
       }
     } catch (error) {
       this.onGoingProcess.clear();
@@ -223,14 +236,27 @@ export class PaperWalletPage {
       return;
     }
     this.onGoingProcess.clear();
-    await this.openFinishModal();
+    if (tx.amountAboveMaxSize > 0) await this.goOnWithRest(wallet, tx);
+    else await this.openFinishModal();
+  }
+
+  /** Tells that there is more: people would throw it away with the paper. */
+  private async goOnWithRest(wallet: Wallet, tx: PaperTx): Promise<void> {
+    const { coin } = wallet;
+    const rest = { coin, balance: tx.amountAboveMaxSize };
+    this.balances.update((all) => all.map((found) => (found.coin === coin ? rest : found)));
+    // Otherwise, the next sweep would count as done.
+    this.tried = this.tried.filter((sweep) => sweep.wallet.coin !== coin);
+    this.select(wallet);
+    const [text] = this.sendMax.textsOfExcluded(wallet, tx);
+    await this.popup.showAlert(this.translate.instant('Warning!'), text);
+    this.footer().isConfirmed(false);
   }
 
   /** Nobody gives away a large part of their money unasked. */
-  private async confirmFee({ coin }: Wallet, fee: number): Promise<boolean> {
-    const { balance } = this.balances().find((found) => found.coin === coin)!;
-    if (!isHighFee(balance - fee, fee)) return true;
-    const share = Math.round(getFeeRate(balance - fee, fee));
+  private async confirmFee({ amount, fee }: Terms): Promise<boolean> {
+    if (!isHighFee(amount, fee)) return true;
+    const share = Math.round(getFeeRate(amount, fee));
     return this.popup.showConfirm(
       this.translate.instant('Warning!'),
       this.translate.instant('The miner fee takes {share}% of these funds.', { share }),
@@ -242,26 +268,30 @@ export class PaperWalletPage {
 
   private async _sweepWallet(
     wallet: Wallet,
-    fee: number,
-  ): Promise<{ destinationAddress: string; txid: string }> {
+    { amount, fee }: Terms,
+  ): Promise<{ destinationAddress: string; txid: string; tx: PaperTx }> {
     const destinationAddress = await this.walletProvider.getAddress(wallet, true);
     const tx = await this.build(wallet, destinationAddress, fee);
-    this.tried.push({ wallet, txid: tx.id });
-    const txid = await this.payments.sweep(wallet, tx.serialize(), () =>
-      this.findSweep(wallet.coin),
-    );
-    return { destinationAddress, txid };
+    if (tx.amount < amount) {
+      // Someone has taken a part of it meanwhile, and the fee was meant for all.
+      this.select(wallet);
+      throw new Error(this.twcError.msg('TX_OUTDATED'));
+    }
+    this.tried.push({ wallet, tx });
+    const find = async () => (await this.findSweep(wallet.coin))?.id;
+    const txid = await this.payments.sweep(wallet, tx.serialize(), find);
+    return { destinationAddress, txid, tx };
   }
 
   /**
    * The one that has arrived. An empty key proves nothing: whoever has made it, or has seen it, can
    * empty it too.
    */
-  private async findSweep(coin: CoinCode): Promise<string | undefined> {
-    for (const { wallet, txid } of this.tried) {
+  private async findSweep(coin: CoinCode): Promise<PaperTx | undefined> {
+    for (const { wallet, tx } of this.tried) {
       if (wallet.coin !== coin) continue;
       const utxos = await answerOf<Utxo[]>((done) => wallet.getUtxos({ coin }, done));
-      if (utxos.some((utxo) => utxo.txid === txid)) return txid;
+      if (utxos.some(({ txid }) => txid === tx.id)) return tx;
     }
     return undefined;
   }

@@ -40,17 +40,25 @@ export class SendMax {
     });
   }
 
-  /** Tells what stays in the wallet all the same, if anything. */
-  textsOfExcluded({ coin }: Wallet, info: SendMaxInfo): string[] {
+  /** Tells what stays behind all the same, if anything. */
+  textsOfExcluded(
+    { coin }: Wallet,
+    {
+      utxosBelowFee = 0,
+      amountBelowFee = 0,
+      utxosAboveMaxSize = 0,
+      amountAboveMaxSize = 0,
+    }: Partial<SendMaxInfo>,
+  ): string[] {
     const toCoins = (units: number) => coinText(units, coin, 0, coins[coin].shownDigits)!;
     const excluded = [
-      info.utxosBelowFee > 0 && EXCLUDED.belowFee,
-      info.utxosAboveMaxSize > 0 && EXCLUDED.aboveMaxSize,
+      utxosBelowFee > 0 && EXCLUDED.belowFee,
+      utxosAboveMaxSize > 0 && EXCLUDED.aboveMaxSize,
     ];
     const params = {
       coin: coin.toUpperCase(),
-      amountBelowFeeStr: toCoins(info.amountBelowFee),
-      amountAboveMaxSizeStr: toCoins(info.amountAboveMaxSize),
+      amountBelowFeeStr: toCoins(amountBelowFee),
+      amountAboveMaxSizeStr: toCoins(amountAboveMaxSize),
     };
     return excluded
       .filter((text) => text !== false)
