@@ -1,6 +1,6 @@
 import { Page, expect } from '@playwright/test';
 import { test } from './test';
-import { appOf } from './wallets';
+import { appOf, pushPage } from './wallets';
 
 test.use({ locale: 'de-AT' });
 
@@ -17,6 +17,8 @@ test('speaks the language of the device until another one is chosen', async ({ p
   await choose(page, 'fr');
   await expect(tabs).toHaveText(['Marché', 'Portefeuille', 'Actualités', 'Boutique', 'Chat']);
   await expect(page.locator('html')).toHaveAttribute('lang', 'fr');
+  await pushPage(page, 'AboutPage');
+  await expect(page.getByRole('button', { name: 'Retour' })).toBeVisible();
 
   await page.reload();
   await expect(tabs.first()).toHaveText('Marché');
