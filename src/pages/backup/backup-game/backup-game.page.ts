@@ -75,6 +75,10 @@ export class BackupGamePage {
   protected readonly selectComplete = computed(
     () => this.customWords().length === this.words().length,
   );
+  /** Often another one than the app's. */
+  protected readonly wordLanguage = computed(() =>
+    this.twc.languageOfPhrase(this.keys().mnemonic ?? ''),
+  );
   /** The slot in the middle. */
   protected readonly currentSlot = signal(0);
   protected readonly password = signal('');
