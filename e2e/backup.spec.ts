@@ -22,11 +22,15 @@ test('a recovery phrase is written down, and proven by tapping its words', async
   await pushPage(page, 'BackupKeyPage', { keyId });
   expect(await writeDown(page)).toEqual(PHRASE);
 
-  await test.step('the wrong order starts over', async () => {
+  await test.step('the wrong order starts over, where a screen reader goes on', async () => {
+    const task = page.getByText('Tap each word');
+    await tapWords(page, PHRASE.toSorted());
+    await page.getByRole('button', { name: 'Clear' }).click();
+    await expect(task).toBeFocused();
     await tapWords(page, PHRASE.toSorted());
     await page.getByRole('button', { name: 'Confirm' }).click();
     await page.getByRole('button', { name: 'START OVER' }).click();
-    await expect(page.getByText('Tap each word')).toBeVisible();
+    await expect(task).toBeFocused();
     expect(await needsBackup()).toBe(true);
   });
 
@@ -75,6 +79,7 @@ test('a phrase with a passphrase needs that too, and the password of its key', a
   const passphrase = page.getByRole('textbox', { name: 'Password' });
   const confirm = page.getByRole('button', { name: 'Confirm' });
   await tapWords(page, PHRASE);
+  await expect(page.getByText('please type your password')).toBeFocused();
   await expect(confirm).toBeDisabled();
   await picture(page, 'backup-passphrase');
   await passphrase.fill('trezor');

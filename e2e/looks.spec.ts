@@ -4,7 +4,15 @@ import { openPatterns } from '../scripts/pictures/screens';
 import { setTextSize, showTheme } from '../scripts/pictures/views';
 import { propose } from './shared-wallet';
 import { test } from './test';
-import { createWallet, fund, openWallet, openWalletTab, skipBackup } from './wallets';
+import {
+  appOf,
+  createWallet,
+  fund,
+  openWallet,
+  openWalletTab,
+  pushPage,
+  skipBackup,
+} from './wallets';
 
 for (const theme of ['theme-dark', 'theme-light']) {
   test(`every pattern can be read, named and hit in ${theme}`, async ({ page }) => {
@@ -58,4 +66,44 @@ test('a million coins are shown whole on a small phone with the largest text', a
   await page.locator('page-wallet-balance ion-back-button').click();
   await page.locator('page-txp').click();
   await expectWhole('page-txp-details .total', '1,234,567.123457 BTC');
+});
+
+test('the longest recovery words are shown whole on a small phone with the largest text', async ({
+  page,
+}) => {
+  await openWalletTab(page);
+  const mnemonic = 'scheme spot photo card baby mountain device kick cradle pact join borrow';
+  const { keyId } = await createWallet(page, { mnemonic });
+  await pushPage(page, 'BackupKeyPage', { keyId });
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  for (let i = 0; i < 5; i++) await page.getByRole('button', { name: 'Next' }).click();
+  const word = page.locator('page-backup-key .word');
+  await expect(word).toHaveText('mountain');
+
+  await page.setViewportSize({ width: 320, height: 640 });
+  await setTextSize(page, 33);
+  const { x, width } = (await word.boundingBox())!;
+  expect(x).toBeGreaterThanOrEqual(0);
+  expect(x + width).toBeLessThanOrEqual(320);
+});
+
+test('all that explains a key can be reached with the largest text', async ({ page }) => {
+  await openWalletTab(page);
+  await page.setViewportSize({ width: 390, height: 844 });
+  await setTextSize(page, 33);
+  const app = await appOf(page);
+  await app.evaluate(({ overlays }) => void overlays.openModal('WalletGroupOnboardingPage'));
+  await page.getByRole('button', { name: 'Next' }).click();
+  const slide = page.locator('page-wallet-group-onboarding .state').nth(1);
+  await expect(slide).toBeInViewport({ ratio: 1 });
+
+  const foot = await page.locator('page-wallet-group-onboarding ion-footer').boundingBox();
+  const belowFoot = async () => {
+    const { y, height } = (await slide.locator('p').boundingBox())!;
+    return Math.max(0, y + height - foot!.y);
+  };
+  expect(await belowFoot()).toBeGreaterThan(0);
+  await page.mouse.move(195, 300);
+  await page.mouse.wheel(0, 2000);
+  await expect.poll(belowFoot).toBe(0);
 });

@@ -29,7 +29,7 @@ export {
   upgradeMultipleCredentialsV1,
 } from './upgrades';
 export type { CoinCode, NetworkName } from './wire';
-export { loadWordLists } from './wordlists';
+export { languageOfPhrase, loadWordLists } from './wordlists';
 
 export const Utils = { formatAmount };
 export const CryptoHelper = { encrypt, decrypt, sha256 };

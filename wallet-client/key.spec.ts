@@ -3,7 +3,7 @@ import { readCredentials } from './credentials';
 import { Key, type KeyRecord } from './key';
 import { publicKeyOf } from './signing';
 import type { CoinCode, NetworkName } from './wire';
-import { loadWordLists } from './wordlists';
+import { languageOfPhrase, loadWordLists } from './wordlists';
 
 const phrase = 'abandon '.repeat(11) + 'about';
 const xPrivKey =
@@ -57,6 +57,14 @@ describe('phrases', () => {
     expect(mnemonic.split(lang === 'ja' ? '\u3000' : ' ')).toHaveLength(12);
     // Keyboards give composed accents, word lists hold decomposed ones.
     expect(Key.fromMnemonic(mnemonic.normalize('NFC')).xPrivKey).toBe(key.xPrivKey);
+  });
+
+  it.each([
+    [phrase, 'en'],
+    ['あいこくしん　'.repeat(11) + 'あおぞら', 'ja'],
+    ['abandon '.repeat(12), undefined],
+  ])('tells the language of "%s"', (words, lang) => {
+    expect(languageOfPhrase(words)).toBe(lang);
   });
 
   it.each(['nl', 'pl', 'de', 'ru'])('has no words in %s', (lang) => {

@@ -8,7 +8,7 @@ import { errors } from './errors';
 import { deriveAccounts } from './derivation';
 import { accountPath, type AccountOptions, type LegacyPaths } from './paths';
 import { signTxp, type Txp } from './proposals';
-import { isPhrase, wordListOf } from './wordlists';
+import { languageOfPhrase, wordListOf } from './wordlists';
 
 /** What is stored of a key. Each secret stands there plain or encrypted, never both. */
 export interface KeyRecord extends LegacyPaths {
@@ -68,7 +68,7 @@ export class Key implements KeyRecord {
   ): Key {
     const separator = phrase.includes('\u3000') ? '\u3000' : ' ';
     const mnemonic = phrase.trim().split(/\s+/).join(separator);
-    if (!isPhrase(mnemonic)) throw new errors.INVALID_BACKUP();
+    if (!languageOfPhrase(mnemonic)) throw new errors.INVALID_BACKUP();
     const master = HDKey.fromMasterSeed(mnemonicToSeedSync(mnemonic, passphrase ?? ''));
     return newKey(master, {
       mnemonic,

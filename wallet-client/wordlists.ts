@@ -36,7 +36,7 @@ export function wordListOf(language: string): string[] | undefined {
   return lists.get(language);
 }
 
-/** Known words with the right checksum, in any language that is loaded. */
-export function isPhrase(phrase: string): boolean {
-  return Array.from(lists.values()).some((list) => validateMnemonic(phrase, list));
+/** The language of known words with the right checksum, if it is loaded. */
+export function languageOfPhrase(phrase: string): string | undefined {
+  return Array.from(lists).find(([, list]) => validateMnemonic(phrase, list))?.[0];
 }

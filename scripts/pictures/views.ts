@@ -28,9 +28,12 @@ const TEXT_SIZES: View[] = [17, 23, 33].map((textSize) => ({
 }));
 const SMALL_PHONE: View = { ...TEXT_SIZES[2], name: 'text-33-small', width: 320 };
 
-/** The screens that approve, ask for or show money, which people must be able to read in all sizes. */
+/**
+ * The screens that approve, ask for or show money, or the words that bring it back, which people must be
+ * able to read in all sizes.
+ */
 const MONEY =
-  /^(pay|proposal|invoice|receive)-|^(home-(wallets|keys)|wallet-(history|special|balance)|amount-long)$/;
+  /^(backup|pay|proposal|invoice|receive)-|^(home-(wallets|keys)|wallet-(history|special|balance)|amount-long)$/;
 
 export function viewsOf(name: string): View[] {
   return MONEY.test(name) ? [...VIEWS, ...TEXT_SIZES, SMALL_PHONE] : VIEWS;

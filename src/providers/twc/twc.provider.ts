@@ -111,6 +111,11 @@ export class TwcProvider {
     return this.library.loadWordLists();
   }
 
+  /** In which its words are to be read aloud. Undefined if its word list isn't loaded. */
+  languageOfPhrase(phrase: string): string | undefined {
+    return this.library.languageOfPhrase(phrase);
+  }
+
   upgradeCredentialsV1(
     ...[old]: Parameters<Library['upgradeCredentialsV1']>
   ): ReturnType<Library['upgradeCredentialsV1']> {

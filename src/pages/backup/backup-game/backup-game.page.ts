@@ -75,6 +75,10 @@ export class BackupGamePage {
   protected readonly selectComplete = computed(
     () => this.customWords().length === this.words().length,
   );
+  /** Often another one than the app's. */
+  protected readonly wordLanguage = computed(() =>
+    this.twc.languageOfPhrase(this.keys().mnemonic ?? ''),
+  );
   /** The slot in the middle. */
   protected readonly currentSlot = signal(0);
   protected readonly password = signal('');
@@ -113,15 +117,13 @@ export class BackupGamePage {
   }
 
   protected clear(): void {
-    this.isConfirmed = false;
-    this.customWords.set([]);
-    this.password.set('');
-    this.moveSlots(() => 0);
+    this.takeBackWords();
+    this.moveFocus(0);
   }
 
   /** Takes back the words before it leaves the page. */
   protected async goBack(): Promise<void> {
-    if (this.customWords().length) this.clear();
+    if (this.customWords().length) this.takeBackWords();
     else await this.stack.pop();
   }
 
@@ -173,13 +175,24 @@ export class BackupGamePage {
     void sheet.present();
   }
 
-  /** A chosen word is disabled and loses the focus: the next one takes it, or the question at the end. */
+  private takeBackWords(): void {
+    this.isConfirmed = false;
+    this.customWords.set([]);
+    this.password.set('');
+    this.moveSlots(() => 0);
+  }
+
+  /**
+   * What had the focus is disabled or gone. The next word takes it, or else the text that tells what to
+   * do: words that come back can't take it at once.
+   */
   private moveFocus(index: number): void {
     const focusNext = () => {
       const buttons = [...this.element.querySelectorAll<HTMLIonButtonElement>('.words ion-button')];
       const next = [...buttons.slice(index), ...buttons].find(({ disabled }) => !disabled);
       const control = next?.shadowRoot?.querySelector('button');
-      (control ?? this.element.querySelector('h2'))?.focus({ preventScroll: true });
+      const text = this.element.querySelector<HTMLElement>('.block [tabindex]');
+      (control ?? text)?.focus({ preventScroll: true });
     };
     afterNextRender(focusNext, { injector: this.injector });
   }

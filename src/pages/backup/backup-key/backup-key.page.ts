@@ -1,6 +1,7 @@
-import { Component, computed, signal } from '@angular/core';
+import { Component, computed, inject, signal } from '@angular/core';
 import { IonButton, IonFooter } from '@ionic/angular';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { PAGE_FRAME } from '../../page-frame';
 import { KeySecretsPage } from '../../settings/wallet-group-settings/key-secrets.page';
 
@@ -15,11 +16,16 @@ export class BackupKeyPage extends KeySecretsPage {
     // Japanese phrases have wide blanks between their words.
     () => this.secrets()?.mnemonic?.trim().split(/\s+/) ?? [],
   );
+  /** Often another one than the app's. */
+  protected readonly wordLanguage = computed(() =>
+    this.twc.languageOfPhrase(this.secrets()?.mnemonic ?? ''),
+  );
   protected readonly wordToShow = signal(0);
   protected readonly isLastWord = computed(
     () => this.wordToShow() === this.mnemonicWords().length - 1,
   );
   protected override readonly logLevel = 'warn';
+  private readonly twc = inject(TwcProvider);
 
   override async ionViewDidEnter(): Promise<void> {
     this.wordToShow.set(0);

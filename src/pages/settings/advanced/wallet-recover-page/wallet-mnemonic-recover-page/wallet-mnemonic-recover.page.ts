@@ -1,4 +1,4 @@
-import { Component, OnInit, inject, input, signal } from '@angular/core';
+import { Component, OnInit, computed, inject, input, signal } from '@angular/core';
 import { IonButton, IonInput } from '@ionic/angular';
 import type { OldCredentials } from 'wallet-client';
 import { LabelTip } from '../../../../../components/label-tip/label-tip.component';
@@ -43,7 +43,7 @@ import { PAGE_FRAME } from '../../../../page-frame';
           <div class="actions"><ion-button type="submit">Enter</ion-button></div>
         </form>
       } @else {
-        <div class="block phrase">{{ mnemonicPhrase() }}</div>
+        <div class="block phrase" [attr.lang]="phraseLanguage()">{{ mnemonicPhrase() }}</div>
       }
     </ion-content>
   `,
@@ -55,6 +55,9 @@ export class WalletMnemonicRecoverPage implements OnInit {
 
   protected readonly mnemonicEncrypted = signal(false);
   protected readonly mnemonicPhrase = signal('');
+  protected readonly phraseLanguage = computed(() =>
+    this.twc.languageOfPhrase(this.mnemonicPhrase()),
+  );
   protected readonly encryptPassword = signal('');
 
   private readonly errorSheet = inject(ErrorSheetProvider);
