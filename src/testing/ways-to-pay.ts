@@ -112,7 +112,13 @@ function create<Page>(type: Type<Page>, params: object): Page {
   stage.isRefused = false;
   const environmentInjector = stage.device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const go = () => Promise.resolve();
-  const stack = { pop: go, popToRoot: go, push: go, isAbove: () => Promise.resolve(false) };
+  const stack = {
+    leave: () => Promise.resolve(true),
+    pop: go,
+    popToRoot: go,
+    push: go,
+    isAbove: () => Promise.resolve(false),
+  };
   const elementInjector = Injector.create({
     providers: [{ provide: PageStack, useValue: stack }],
     parent: environmentInjector,
