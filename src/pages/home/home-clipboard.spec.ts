@@ -15,7 +15,8 @@ const getData = vi.fn(() => Promise.resolve(text));
 const getQuenroInvoice = vi.fn<(id: string) => Promise<Partial<Invoice>>>();
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
+  // A full second: the countdown shows whole ones.
+  vi.useFakeTimers({ toFake: ['Date'], now: 1_800_000_000_000 });
   answers = [];
   getData.mockClear();
   const parseData = (data: string) => data && { data, type: data.split(' ')[0], title: '' };

@@ -272,8 +272,8 @@ export class PaperWalletPage {
   ): Promise<{ destinationAddress: string; txid: string; tx: PaperTx }> {
     const destinationAddress = await this.walletProvider.getAddress(wallet, true);
     const tx = await this.build(wallet, destinationAddress, fee);
-    if (tx.amount < amount) {
-      // Someone has taken a part of it meanwhile, and the fee was meant for all.
+    if (tx.amount !== amount) {
+      // The funds have changed meanwhile, and the fee was meant for those before.
       this.select(wallet);
       throw new Error(this.twcError.msg('TX_OUTDATED'));
     }
