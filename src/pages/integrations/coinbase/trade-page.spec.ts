@@ -215,7 +215,11 @@ it('sells nothing twice if the app ended before it told of the sale', async () =
   await (await open(SellCoinbasePage)).sellConfirm();
   await services.mine('btc');
   await vi.waitFor(() => expectStored({ type: 'sell' }), 10_000);
-  await (await open(SellCoinbasePage)).sellConfirm();
+  const page = await open(SellCoinbasePage);
+  const status = () => device.get(WalletProvider).fetchStatus(page.wallet!, { force: true });
+  const { balance } = await status();
+  await page.sellConfirm();
+  expect((await status()).balance.totalAmount).toBe(balance.totalAmount);
   expect(told).toEqual(['Funds sent to Coinbase Account', 'Already Paid']);
   await expectStored({ type: 'sell' });
 });

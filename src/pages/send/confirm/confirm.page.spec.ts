@@ -554,7 +554,9 @@ it('tells of a proposal that was signed already that it is no second one', async
   expect(told.slice(1)).toEqual(['Proposal created']);
   const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
   expect(openModal.mock.lastCall![1]).toMatchObject({
-    finishComment: expect.stringContaining('nothing was paid a second time') as string,
+    finishComment: expect.stringMatching(
+      /^0\.001 BTC \([\d.,]+ USD\): It had got through before, so nothing was paid a second time\.$/,
+    ) as string,
   });
   expect((await statusOf(shared)).pendingTxps).toHaveLength(1);
 });
