@@ -26,6 +26,14 @@ async function openHome(page: Page, phone: Phone): Promise<void> {
   await openWalletTab(page);
 }
 
+/** What a page beneath a new one asks of the stack comes after that one. */
+async function untilPagesStay(page: Page): Promise<void> {
+  const app = await appOf(page);
+  await app.evaluate(({ navigation, walletTabs }) =>
+    (walletTabs.getTabNav() ?? navigation.tabs)!.selected['turns'].take(() => Promise.resolve()),
+  );
+}
+
 async function copyElsewhere(phone: Phone, text: string): Promise<void> {
   await phone.pause();
   phone.clipboard = text;
@@ -267,10 +275,26 @@ test('a link stays open over a page that asked for the password of a key', async
 
   await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
   await expect(password).toHaveCount(0);
-  // What the page beneath asks of the stack comes after it.
-  await app.evaluate(({ navigation, walletTabs }) =>
-    (walletTabs.getTabNav() ?? navigation.tabs)!.selected['turns'].take(() => Promise.resolve()),
-  );
+  await untilPagesStay(page);
   await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
   await expect(password).toHaveCount(0);
+});
+
+test('a link stays open over a payment that could not be made', async ({
+  errors,
+  page,
+  phone,
+  services,
+}) => {
+  await openHome(page, phone);
+  await openFunded(page, services);
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress: BTC, amount: '30000000' });
+  const sheet = page.locator('info-sheet');
+  await expect(sheet).toContainText('Insufficient funds');
+  expect(errors.splice(0).at(-1)).toContain('more funds than you have');
+
+  await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
+  await expect(sheet).toHaveCount(0);
+  await untilPagesStay(page);
+  await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
 });

@@ -118,6 +118,7 @@ function create<Page>(type: Type<Page>, params: object): Page {
     popToRoot: go,
     push: go,
     isAbove: () => Promise.resolve(false),
+    isOnTop: () => Promise.resolve(true),
   };
   const elementInjector = Injector.create({
     providers: [{ provide: PageStack, useValue: stack }],

@@ -1,4 +1,4 @@
-import { inject, signal } from '@angular/core';
+import { ElementRef, inject, signal } from '@angular/core';
 import { PageStack } from '../../components/page-stack/page-stack.directive';
 import { isCancelled } from '../../models/cancelled';
 import { StatusBar } from '../../platform/status-bar/status-bar';
@@ -14,6 +14,7 @@ export class PaymentScreen {
   /** Moves the slide control out of view, as while a payment is made. */
   readonly hideSlideButton = signal(false);
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly logger = inject(Logger);
   private readonly navigation = inject(NavigationProvider);
@@ -62,8 +63,14 @@ export class PaymentScreen {
     this.hideSlideButton.set(false);
   }
 
-  /** Goes back to where a payment begins. */
+  /** Goes back one page, unless a link, say, has opened another one above this. Tells whether it did. */
+  close(): Promise<boolean> {
+    return this.stack.leave(this.element);
+  }
+
+  /** Goes back to where a payment begins, unless another page lies above this one. */
   async goBack(page: Pick<WalletTabsChild, 'isOnShopPage' | 'isWithinWalletTabs'>): Promise<void> {
+    if (!(await this.stack.isOnTop(this.element))) return;
     if (page.isOnShopPage()) await this.stack.pop();
     else if (page.isWithinWalletTabs()) await this.stack.popToRoot();
     else await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });

@@ -25,7 +25,7 @@ let device: TestDevice;
 let coinbase: CoinbaseProvider;
 /** What the user was told. */
 let told: string[];
-const stack = { pop: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
+const stack = { leave: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
 
 beforeAll(async () => {
   services = await LocalServices.start();

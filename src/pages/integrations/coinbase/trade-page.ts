@@ -344,7 +344,7 @@ export abstract class TradePage {
   }
 
   private async goBack(): Promise<void> {
-    if (this.isShown) await this.stack.pop();
+    if (this.isShown) await this.screen.close();
   }
 }
 

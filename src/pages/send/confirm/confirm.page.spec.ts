@@ -47,7 +47,7 @@ let user: Payer;
 let told: unknown[];
 /** The wallets that could be chosen from. */
 let offered: Wallet[] | undefined;
-let stack: Record<'isAbove' | 'pop' | 'popToRoot', Mock>;
+let stack: Record<'isAbove' | 'isOnTop' | 'leave' | 'popToRoot', Mock>;
 
 beforeAll(async () => {
   services = await LocalServices.start();
@@ -57,7 +57,12 @@ beforeEach(async () => {
   device = await TestDevice.start((user = new Payer()));
   // A page that an earlier test left busy tells its own list and stack.
   const heard: unknown[] = (told = []);
-  stack = { isAbove: vi.fn().mockResolvedValue(false), pop: vi.fn(), popToRoot: vi.fn() };
+  stack = {
+    isAbove: vi.fn().mockResolvedValue(false),
+    isOnTop: vi.fn().mockResolvedValue(true),
+    leave: vi.fn(),
+    popToRoot: vi.fn(),
+  };
   offered = undefined;
   const sheetOf = (answer?: unknown) =>
     ({ present: vi.fn(), onDidDismiss: (end: (answer: unknown) => void) => end(answer) }) as never;
@@ -798,7 +803,7 @@ it('pays no address of another coin', async () => {
   const wallet = await device.createWallet({ coin: 'bch' });
   user.agrees = true;
   const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
-  await vi.waitFor(() => expect(stack.pop).toHaveBeenCalled());
+  await vi.waitFor(() => expect(stack.leave).toHaveBeenCalled());
   expect(page.tx()).toBeUndefined();
   expect(user.questions).toEqual([expect.stringContaining('only supports Bitcoin Cash')]);
 });
@@ -809,13 +814,13 @@ it('tells why there is too little, and offers to send all', async () => {
   open(wallet, params);
   await vi.waitFor(() => expect(told).toEqual([expect.stringContaining('more funds than')]));
   expect(stack.popToRoot).toHaveBeenCalled();
-  expect(stack.pop).not.toHaveBeenCalled();
+  expect(stack.leave).not.toHaveBeenCalled();
 
   // The list of recipients can be changed.
   const recipients = [{ ...params, recipientType: 'address' as const }];
   const totalAmount = params.amount;
   open(wallet, { fromMultiSend: true, network: 'livenet', totalAmount, recipients });
-  await vi.waitFor(() => expect(stack.pop).toHaveBeenCalled());
+  await vi.waitFor(() => expect(stack.leave).toHaveBeenCalled());
   expect(told.pop()).toBe(told[0]);
 
   await services.fund('btc', await addressOf(wallet), 4_000_000);

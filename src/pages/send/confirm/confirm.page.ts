@@ -301,7 +301,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       this.translate.instant('Learn more'),
     );
     if (!goesBack) void this.externalLink.open(env.cashAddressHelp);
-    await this.stack.pop();
+    await this.screen.close();
   }
 
   // Who pays
@@ -539,7 +539,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
 
   /** Leaves the payment. A list of recipients stays open, as it took some typing. */
   private async leave(): Promise<void> {
-    if (this.fromMultiSend()) await this.stack.pop();
+    if (this.fromMultiSend()) await this.screen.close();
     else await this.screen.goBack(this);
   }
 
@@ -575,7 +575,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
         tx.sendMax = true;
         void this.setWallet(tx, wallet);
       } else if (this.isWithinWalletTabs()) {
-        void this.stack.pop();
+        void this.screen.close();
       } else {
         void this.leave();
       }

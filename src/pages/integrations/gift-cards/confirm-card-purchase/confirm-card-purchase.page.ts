@@ -1,13 +1,4 @@
-import {
-  Component,
-  ElementRef,
-  OnInit,
-  computed,
-  inject,
-  input,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
 import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
@@ -118,7 +109,6 @@ export class ConfirmCardPurchasePage implements OnInit {
   private readonly preparation = new Preparation();
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly emailNotifications = inject(EmailNotificationsProvider);
   private readonly giftCards = inject(GiftCardProvider);
   private readonly logger = inject(Logger);
@@ -179,7 +169,7 @@ export class ConfirmCardPurchasePage implements OnInit {
 
   private async giveUp(error: unknown, title?: string): Promise<void> {
     await this.screen.tell(error, title);
-    await this.stack.leave(this.element);
+    await this.screen.close();
   }
 
   /** In the currency of the card. */

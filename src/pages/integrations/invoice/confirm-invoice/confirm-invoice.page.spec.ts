@@ -73,7 +73,7 @@ async function holdings(wallet: Wallet): Promise<bigint> {
 function open(invoiceData: Invoice): ConfirmInvoicePage {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: {} }],
+    providers: [{ provide: PageStack, useValue: { isOnTop: () => Promise.resolve(true) } }],
     parent: environmentInjector,
   });
   const page = createComponent(ConfirmInvoicePage, { environmentInjector, elementInjector });

@@ -1,7 +1,6 @@
 import {
   Component,
   DestroyRef,
-  ElementRef,
   OnDestroy,
   OnInit,
   computed,
@@ -118,7 +117,6 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly cards = inject(QuenroCardProvider);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly finish = inject(PaymentFinish);
   private readonly invoices = inject(InvoicePayment);
@@ -232,7 +230,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
         const parsed = this.txFormat.parseAmount(wallet.coin, amount, currency);
         this.amountUnitStr.set(parsed.amountUnitStr);
 
-        goOn = () => void this.stack.pop();
+        goOn = () => void this.screen.close();
         this.onGoingProcess.set('loadingTxInfo');
         const invoice = await this.createInvoice(wallet, parsed);
         if (!isLatest()) return;
@@ -430,7 +428,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
 
   private async showErrorAndBack(text: string): Promise<void> {
     await this.showError(new Error(text));
-    await this.stack.leave(this.element);
+    await this.screen.close();
   }
 
   private notEnabled(): Error {

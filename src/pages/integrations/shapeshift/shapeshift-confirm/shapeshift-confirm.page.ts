@@ -1,13 +1,4 @@
-import {
-  Component,
-  DestroyRef,
-  ElementRef,
-  computed,
-  inject,
-  input,
-  signal,
-  viewChild,
-} from '@angular/core';
+import { Component, DestroyRef, computed, inject, input, signal, viewChild } from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonSpinner } from '@ionic/angular';
 import type { CoinCode, SendMaxInfo, Txp } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
@@ -128,7 +119,6 @@ export class ShapeshiftConfirmPage {
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
 
   private readonly config = inject(ConfigProvider);
-  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly fees = inject(FeeProvider);
   private readonly finish = inject(PaymentFinish);
   private readonly logger = inject(Logger);
@@ -573,7 +563,7 @@ export class ShapeshiftConfirmPage {
     this.logger.error(message);
     if (this.page.destroyed) return;
     await this.popup.showAlert(title ?? this.translate.instant('Error'), message);
-    this.isAtWork = await this.stack.leave(this.element);
+    this.isAtWork = await this.screen.close();
   }
 }
 
