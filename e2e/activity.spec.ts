@@ -1,7 +1,7 @@
 import { type Page, expect } from '@playwright/test';
 import type { TxHistoryItem } from '../src/models/wallet';
 import { picture } from './picture';
-import { control, test } from './test';
+import { control, holdAnswer, test } from './test';
 import { appOf, createWallet, openWallet, openWalletTab, skipBackup } from './wallets';
 
 test.beforeEach(async ({ page }) => {
@@ -53,11 +53,12 @@ test('a payment that comes before the app hears of news is not missed', async ({
   page,
   services,
 }) => {
-  await control(services, '/faults', [{ path: '/getNotifications', times: 1, delay: 5000 }]);
+  const letNewsCome = await holdAnswer(page, /getNotifications/);
   const { address } = await open(page);
   const total = page.locator('page-wallet-details .total');
   await expect(total).toHaveText('0.00 BTC');
   await control(services, '/mine', { ...CHAIN, payments: [{ address, amount: '25000000' }] });
+  await letNewsCome();
   await expect(total).toHaveText('0.25 BTC', { timeout: 30_000 });
 });
 

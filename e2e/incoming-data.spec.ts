@@ -253,7 +253,7 @@ test('a link takes the place of a payment that waits for its password', async ({
   await expect(page.getByText('Payment Sent')).toBeVisible();
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   const payments = page.locator('page-wallet-details history-row');
-  await expect(payments).toContainText(['0.02 BTC', '0.25 BTC']);
+  await expect(payments).toHaveText([/0\.02 BTC/, /0\.25 BTC/]);
 });
 
 test('a link stays open over a page that asked for the password of a key', async ({

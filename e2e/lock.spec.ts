@@ -15,6 +15,26 @@ async function type(page: Page, keys: string): Promise<void> {
   }
 }
 
+/** All that the prompt says from now on. Whoever looks late would miss a part of a countdown. */
+async function listen(page: Page): Promise<string[]> {
+  const said: string[] = [];
+  page.on('console', (message) => {
+    const [, text] = /^prompt: (.*)/.exec(message.text()) ?? [];
+    if (text !== undefined) said.push(text);
+  });
+  await page.addInitScript(() => {
+    let last = '';
+    const follow = () => {
+      const text = document.querySelector('page-pin .prompt')?.textContent.trim() ?? '';
+      if (text !== last) console.log(`prompt: ${text}`);
+      last = text;
+    };
+    const changes = { characterData: true, childList: true, subtree: true };
+    new MutationObserver(follow).observe(document, changes);
+  });
+  return said;
+}
+
 /** Starts the app with the PIN "1234", stored as earlier versions did. */
 async function startLocked(page: Page, phone: Phone, method = 'PIN'): Promise<void> {
   const lock = { method, value: '1234', bannedUntil: null };
@@ -117,6 +137,9 @@ test('three wrong PINs lock the app for two minutes, also across a restart', asy
   phone,
 }) => {
   await page.clock.install();
+  const said = await listen(page);
+  const expectLockOut = () =>
+    expect.poll(() => said).toContainEqual(expect.stringMatching(/Try again in 01:5\d/));
   await startLocked(page, phone);
   for (const attempt of ['1111', '2222']) {
     await type(page, attempt);
@@ -125,22 +148,24 @@ test('three wrong PINs lock the app for two minutes, also across a restart', asy
     await expect(prompt(page)).toHaveText(ENTER);
   }
   await type(page, '3333');
-  await expect(prompt(page)).toHaveText(/Try again in 01:5\d/);
+  await expectLockOut();
   await type(page, '1234');
   await expect(page.locator('pin-dots .filled')).toHaveCount(0);
 
   await page.clock.runFor(60_000);
   await expect.poll(() => [...phone.files.keys()]).toContain('lockStatus');
+  said.length = 0;
   await page.reload();
-  await expect(prompt(page)).toHaveText(/Try again in 01:5\d/);
+  await expectLockOut();
   await page.clock.runFor(60_000);
+  said.length = 0;
   await phone.pause();
   await phone.resume();
-  await expect(prompt(page)).toHaveText(/Try again in 01:5\d/);
-  await page.clock.runFor(105_000);
-  await expect(prompt(page)).toHaveText(/Try again in 00:\d\d/);
-  await page.clock.runFor(15_000);
+  await expectLockOut();
+  await page.clock.runFor(120_000);
   await expect(prompt(page)).toHaveText(ENTER);
+  const seconds = () => said.filter((text) => text.includes('Try again in')).length;
+  await expect.poll(seconds).toBeGreaterThan(105);
   await expect.poll(() => [...phone.files.keys()]).not.toContain('lockStatus');
   await type(page, '1234');
   await expect(page.locator('lock-screen')).toBeHidden();

@@ -2,6 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import type { DatafeedPage } from '../src/pages/trader/datafeed/datafeed.page';
 import { whenOpened } from './app';
 import { drag } from './finger';
+import { holdTimers } from './pauses';
 import { picture } from './picture';
 import { control, test } from './test';
 
@@ -122,23 +123,23 @@ test('asks for new prices every 15 seconds, but only while it is shown', async (
   page.on('request', (request) => {
     if (request.url().endsWith('/GetTopCoins')) requests++;
   });
-  await page.clock.install();
+  const passTime = await holdTimers(page, 10_000);
   await page.goto('/?ionic:animated=false');
   await expect(line(page, 'BTC')).toBeVisible();
   expect(requests).toBe(1);
-  await page.clock.runFor(30_000);
+  await passTime(30_000);
   await expect.poll(() => requests).toBe(3);
 
   await page.getByRole('tab', { name: 'Wallet' }).click();
   await expect(page.locator('page-home')).toBeVisible();
-  await page.clock.runFor(60_000);
+  await passTime(60_000);
   expect(requests).toBe(3);
 
   await page.getByRole('tab', { name: 'Trade' }).click();
   await expect.poll(() => requests).toBe(4);
-  await page.clock.runFor(15_000);
+  await passTime(15_000);
   await expect.poll(() => requests).toBe(5);
-  // The clock may outrun other requests.
+  // Time may outrun other requests.
   expect(errors.splice(0).filter((error) => !error.includes('got no answer'))).toEqual([]);
 });
 

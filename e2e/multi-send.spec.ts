@@ -32,7 +32,7 @@ test('several recipients are paid at once, each with an amount of its own', asyn
 
   await field.fill(`bitcoin:${ADDRESSES[0]}?amount=0.0015`);
   await add.click();
-  await expect(cards).toContainText([/Recipient 1.*Amount: 0\.0015 BTC\s+\(.* USD\)/]);
+  await expect(cards).toHaveText([/Recipient 1.*Amount: 0\.0015 BTC\s+\(.* USD\)/]);
   await field.fill(`bitcoin:${ADDRESSES[1]}`);
   await add.click();
   await expect(cards.last()).toContainText('Please enter the amount');
@@ -55,7 +55,7 @@ test('several recipients are paid at once, each with an amount of its own', asyn
   await page.keyboard.press('Enter');
   await expect(cards.last()).toContainText(/Recipient 3.*Holidays.*0\.01 BTC/s);
   await cards.first().getByRole('button', { name: 'Remove' }).click();
-  await expect(cards).toContainText(['Recipient 1', 'Recipient 2']);
+  await expect(cards).toHaveText([/Recipient 1/, /Recipient 2/]);
 
   await proceed.click();
   const send = page.getByRole('button', { name: 'Click to send' });

@@ -1,8 +1,6 @@
 import { chromium, expect, test } from '@playwright/test';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { rm } from 'node:fs/promises';
 import { browserOptions } from '../scripts/browser';
 import { outcome, startNode } from '../scripts/processes.mjs';
 import { collectErrors } from './test';
@@ -15,7 +13,7 @@ interface Started {
 
 test('`npm start` serves the app under its security policy, and ends all that it started', async () => {
   test.setTimeout(180_000); // It may have to build the app.
-  const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-start-'));
+  const dataDir = test.info().outputPath('services');
   const program = startNode(['scripts/start.mjs', '--free-ports', '--data', dataDir], {
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
   });

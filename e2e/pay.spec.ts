@@ -22,7 +22,7 @@ test('a payment is made once, and shows in its wallet', async ({ page, services 
   await page.getByRole('button', { name: 'OK', exact: true }).click();
 
   const activity = page.locator('page-wallet-details');
-  await expect(activity.locator('history-row')).toContainText(['0.01 BTC', '0.25 BTC']);
+  await expect(activity.locator('history-row')).toHaveText([/0\.01 BTC/, /0\.25 BTC/]);
   await expect(page.locator('page-confirm')).toHaveCount(0);
 });
 

@@ -3,7 +3,7 @@ import type { CoinCode } from 'wallet-client';
 import { picture } from './picture';
 import { readQr } from './read-qr';
 import { finish, tapWords, writeDown } from './recovery-phrase';
-import { control, test } from './test';
+import { control, holdAnswer, test } from './test';
 import { createWallet, openWallet, openWalletTab, pushPage, skipBackup } from './wallets';
 
 test.beforeEach(async ({ page }) => {
@@ -128,12 +128,13 @@ test('an address that can not be had may be asked for again', async ({
   await page.getByRole('button', { name: 'GOT IT' }).click();
   await expect(page.getByText('Something went wrong...')).toBeVisible();
   await picture(page, 'receive-failed');
-  await setFaults({ path: '/createAddress', delay: 2000 });
+  await setFaults();
+  const letAddressCome = await holdAnswer(page, /createAddress/);
   const renew = page.getByRole('button', { name: 'Generate New Address' });
   await renew.click();
   await expect(renew).toBeDisabled(); // Each tap would use up an address.
+  await letAddressCome();
   await expect(page.locator('page-receive qr-code')).toBeVisible();
-  await setFaults();
   expect(errors.splice(0)).toHaveLength(4);
 });
 

@@ -3,6 +3,7 @@ import { priceOfPair } from '../services/trading-service/market';
 import { PairSignals } from '../services/trading-service/signals';
 import type { DatafeedPage } from '../src/pages/trader/datafeed/datafeed.page';
 import type { TradingPair } from '../src/providers/trader/trader.provider';
+import { holdTimers } from './pauses';
 import { picture } from './picture';
 import { test } from './test';
 import { createWallet, openWallet, pushPage } from './wallets';
@@ -116,6 +117,7 @@ test('a page goes on once the wallet is closed whose signals lay over it', async
 });
 
 test('signals that failed are asked for again', async ({ errors, page, services }) => {
+  await holdTimers(page, 5000); // Or the app would ask by itself.
   await page.route('**/negotiate?*', (route) => route.fulfill({ status: 503 }), { times: 1 });
   const signals = await openSignals(page, services, 'ETH');
   const again = signals.getByRole('button', { name: 'Try again' });

@@ -164,13 +164,13 @@ test('who can not swap is told why, and goes back to the amount', async ({
   const confirm = page.locator('page-shapeshift-confirm');
   await connect(page);
   // The market fails late, when the user is a page further.
-  await fail({ path: '/marketinfo', delay: 3000, status: 500 });
-  const market = page.waitForResponse(/marketinfo/);
+  await fail({ path: '/marketinfo', status: 500 });
+  const letMarketFail = await holdAnswer(page, /marketinfo/);
   await page.getByRole('button', { name: 'Shift', exact: true }).click();
   await page.getByRole('checkbox').click();
   await page.getByRole('button', { name: 'Continue' }).click();
   await expect(page.locator('page-amount')).toBeVisible();
-  await market;
+  await letMarketFail();
   await typeAmount(page, '0.01');
   await expect(page.locator('page-amount')).toContainText('0.01');
   await expect(alert).toHaveCount(0);

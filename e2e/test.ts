@@ -1,7 +1,4 @@
 import { Page, test as base, expect } from '@playwright/test';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { browserOptions } from '../scripts/browser';
 import { startServices } from '../scripts/services.mjs';
 import { areTaken } from './picture';
@@ -47,11 +44,9 @@ export const test = base.extend<TestFixtures, WorkerFixtures>({
   services: [
     // eslint-disable-next-line no-empty-pattern -- Playwright reads here which fixtures are needed.
     async ({}, use) => {
-      const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-e2e-'));
-      const services = await startServices({ dataDir, freePorts: true, faults: true });
+      const services = await startServices({ freePorts: true, faults: true });
       await use(services.addresses);
       await services.stop();
-      await rm(dataDir, { recursive: true });
     },
     { scope: 'worker' },
   ],

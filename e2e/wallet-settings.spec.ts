@@ -6,7 +6,7 @@ import { Person } from '../services/testing';
 import { openModal } from './app';
 import { PROFILE, test } from './phone';
 import { picture } from './picture';
-import { control } from './test';
+import { control, holdAnswer } from './test';
 import {
   appOf,
   createWallet,
@@ -384,11 +384,7 @@ test('a wallet service that does not answer is left again', async ({ page, error
   expect(searched).toEqual([walletId]);
 });
 
-test('a wallet is duplicated with its keys and their password', async ({
-  page,
-  services,
-  errors,
-}) => {
+test('a wallet is duplicated with its keys and their password', async ({ page, errors }) => {
   await openWalletTab(page);
   const { keyId, walletId } = await createWallet(page, { account: 1 });
   await skipBackup(page, keyId);
@@ -404,7 +400,7 @@ test('a wallet is duplicated with its keys and their password', async ({
   await page.getByRole('button', { name: 'OK' }).click();
   // Also while the wallet is being refreshed.
   const app = await appOf(page);
-  await control(services, '/faults', [{ path: '/getStatus', times: 1, delay: 5000 }]);
+  const letStatusCome = await holdAnswer(page, /getStatus/);
   await app.evaluate(
     ({ events }, walletId) => events.publish('Local/WalletFocus', { walletId, force: true }),
     walletId,
@@ -412,6 +408,7 @@ test('a wallet is duplicated with its keys and their password', async ({
   await duplicate.click();
   await answer(page, 'secret');
   await expect(duplicate).toHaveCount(0);
+  await letStatusCome();
   // The browser reports that the service had no such wallet.
   expect(errors.splice(0)).toEqual([expect.stringContaining('401')]);
 

@@ -2,12 +2,14 @@ import { startNode } from './processes.mjs';
 
 /**
  * Starts the process of the local services. It ends with this one, however this one ends.
- * @param {{ dataDir: string; freePorts?: boolean; faults?: boolean; signal?: AbortSignal }} options
+ * Without a folder for its data, that ends with it too.
+ * @param {{ dataDir?: string; freePorts?: boolean; faults?: boolean; signal?: AbortSignal }} options
  * @returns {Promise<{ addresses: Record<string, string>; ended: Promise<void>; stop: () => Promise<void> }>}
  *   `ended` is fulfilled when the process was told to stop, and rejected when it ended by itself.
  */
 export async function startServices({ dataDir, freePorts, faults, signal }) {
-  const args = ['scripts/run.mjs', 'services/main.ts', '--data', dataDir];
+  const args = ['scripts/run.mjs', 'services/main.ts'];
+  args.push(...(dataDir === undefined ? ['--temporary'] : ['--data', dataDir]));
   if (freePorts) args.push('--free-ports');
   if (faults) args.push('--faults');
   const child = startNode(args, { stdio: ['ignore', 'inherit', 'inherit', 'ipc'] });

@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { Faults } from './faults';
 import { holdMarket } from './market-time';
@@ -6,7 +9,8 @@ import { startServices } from './start-services';
 
 /**
  * The process of all local services:
- * `node scripts/run.mjs services/main.ts --data DIR [--free-ports] [--faults]`.
+ * `node scripts/run.mjs services/main.ts (--data DIR | --temporary) [--free-ports] [--faults]`.
+ * With `--temporary` they have a folder of their own, which ends with them.
  * With `--faults`, which is for tests, services fail when told, blocks are made when asked for, and the
  * market stands still.
  * A parent that opened a message channel is sent the addresses, and the services end with it.
@@ -14,6 +18,7 @@ import { startServices } from './start-services';
 const { values } = parseArgs({
   options: {
     data: { type: 'string', default: '.fernwick' },
+    temporary: { type: 'boolean' },
     'free-ports': { type: 'boolean' },
     faults: { type: 'boolean' },
   },
@@ -21,8 +26,9 @@ const { values } = parseArgs({
 
 try {
   if (values.faults) holdMarket();
+  const dataDir = values.temporary ? mkdtempSync(join(tmpdir(), 'fernwick-')) : values.data;
   const services = await startServices({
-    dataDir: values.data,
+    dataDir,
     ports: values['free-ports'] ? FREE_PORTS : PORTS,
     faults: values.faults ? new Faults() : undefined,
   });
@@ -31,6 +37,7 @@ try {
     if (stopping) return;
     stopping = true;
     await services.stop();
+    if (values.temporary) rmSync(dataDir, { recursive: true });
     process.exit();
   };
   for (const event of ['SIGINT', 'SIGTERM', 'disconnect']) process.on(event, () => void stop());

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startServices } from '../scripts/services.mjs';
@@ -79,4 +79,15 @@ it('takes a payment up again, whichever step the service died in', async () => {
   expect((await payer.status()).balance.totalAmount).toBe(1_000_000 - 5000 - txp.fee);
   await services.stop();
   await rm(dataDir, { recursive: true });
+});
+
+it('leaves no temporary folder behind, however its parent ends', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'restart-'));
+  vi.stubEnv('TMPDIR', folder);
+  const { stop } = await startServices({ freePorts: true });
+  vi.unstubAllEnvs();
+  expect(await readdir(folder)).toEqual([expect.stringMatching('^fernwick-')]);
+  await stop();
+  expect(await readdir(folder)).toEqual([]);
+  await rm(folder, { recursive: true });
 });

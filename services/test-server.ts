@@ -1,7 +1,4 @@
 import fastify from 'fastify';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { startServices } from '../scripts/services.mjs';
 import type {} from '../src/testing/local-services';
@@ -15,12 +12,8 @@ export default async function startTestServer({ provide }: TestProject): Promise
   const started = new Map<string, () => Promise<void>>();
   const server = fastify({ forceCloseConnections: true });
   server.post('/', async () => {
-    const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-'));
-    const services = await startServices({ dataDir, freePorts: true, faults: true });
-    started.set(services.addresses['control'], async () => {
-      await services.stop();
-      await rm(dataDir, { recursive: true });
-    });
+    const services = await startServices({ freePorts: true, faults: true });
+    started.set(services.addresses['control'], services.stop);
     return services.addresses;
   });
   server.delete<{ Body: Record<string, string> }>('/', async ({ body }) => {

@@ -20,6 +20,24 @@ function tapped(page: Page): Promise<string | undefined> {
   }, Object.values(LAYERS));
 }
 
+/** Stops all animations of a name at so many ms, from before they are first drawn. */
+async function stopAnimations(page: Page, name: string, time: number): Promise<void> {
+  await page.evaluate(
+    ([name, time]) => {
+      const stop = () => {
+        for (const animation of document.getAnimations()) {
+          if ((animation as CSSAnimation).animationName !== name) continue;
+          animation.pause();
+          animation.currentTime = time;
+        }
+      };
+      const changes = { attributes: true, childList: true, subtree: true };
+      new MutationObserver(stop).observe(document, changes);
+    },
+    [name, time] as const,
+  );
+}
+
 for (const order of [
   ['Savings', 'Search', 'Finish', 'Sheet', 'Busy', 'Dialog', 'Lock'],
   ['Lock', 'Dialog', 'Busy', 'Sheet', 'Finish', 'Search', 'Savings'],
@@ -196,8 +214,10 @@ test.describe('animated', () => {
       const place = `position: fixed; left: ${x}px; top: ${y}px; z-index: 1`;
       const opener = page.locator('page-home ion-button', { hasText: 'Dialog' });
       await opener.evaluate((button, style) => button.setAttribute('style', style), place);
+      await stopAnimations(page, 'hold-taps', delay);
       await page.mouse.click(x + 20, y + 20);
-      await page.waitForTimeout(delay);
+      await expect(dialog).toBeVisible();
+      await settle(page);
       await page.mouse.click(x + 20, y + 20);
       await settle(page);
       await expect(dialog).toBeVisible();

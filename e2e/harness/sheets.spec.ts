@@ -1,6 +1,7 @@
 import { Page, expect } from '@playwright/test';
+import { holdTimers } from '../pauses';
 import { afterDrawing } from '../test';
-import { appOf, press, push, test } from './harness';
+import { appOf, press, push, settle, test } from './harness';
 
 /** The accessible name of what has the focus. */
 function focused(page: Page): Promise<string | undefined> {
@@ -36,16 +37,30 @@ for (const [name, selector] of [
   ['Sheet', '.bottom-sheet'],
   ['List', 'ion-popover'],
 ] as const)
-  for (const delay of [0, 120]) {
-    test(`${name}: a second tap after ${delay} ms changes nothing`, async ({ page }) => {
+  for (const when of ['at once', 'as soon as it is open']) {
+    test(`${name}: a second tap ${when} changes nothing`, async ({ page }) => {
+      // Taps count again half a second after the first one.
+      const passTime = await holdTimers(page, 500);
       const button = page.locator('page-home').getByText(name, { exact: true });
       const { x, y } = (await button.boundingBox())!;
-      await page.mouse.click(x, y);
-      await page.waitForTimeout(delay);
-      await page.mouse.click(x, y);
-      await page.waitForTimeout(500);
+      const takesTaps = () =>
+        page.evaluate(([x, y, selector]) => !!document.elementFromPoint(x, y)?.closest(selector), [
+          x,
+          y,
+          selector,
+        ] as const);
+      if (when === 'at once') await page.mouse.dblclick(x, y);
+      else {
+        await page.mouse.click(x, y);
+        await expect.poll(takesTaps).toBe(true);
+        await page.mouse.click(x, y);
+      }
+      await expect.poll(takesTaps).toBe(true);
+      await settle(page);
+      await expect(page.locator('.leaving')).toHaveCount(0);
       const overlay = page.locator(selector);
       await expect(overlay).toHaveCount(1);
+      await passTime(500);
       await page.mouse.click(x, y);
       await expect(overlay).toHaveCount(0);
     });
@@ -55,14 +70,14 @@ test('the second of two quick taps on a sheet hits nothing beneath it', async ({
   await press(page, 'Sheet');
   const goBack = page.getByRole('button', { name: 'Go Back' });
   await goBack.click({ trial: true });
-  const { x, y } = (await goBack.boundingBox())!;
-  const place = [x + 20, y + 20] as const;
-  await page.mouse.click(...place);
-  await page.waitForTimeout(60);
-  const isSheetHit = await page.evaluate(
-    ([x, y]) => !!document.elementFromPoint(x, y)?.closest('.bottom-sheet'),
-    place,
-  );
+  const isSheetHit = await goBack.evaluate(async (button: HTMLElement) => {
+    const { x, y } = button.getBoundingClientRect();
+    button.click();
+    while (!document.querySelector('.bottom-sheet.leaving')) {
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+    return !!document.elementFromPoint(x + 20, y + 20)?.closest('.bottom-sheet');
+  });
   expect(isSheetHit).toBe(true);
   await expect(page.locator('.bottom-sheet')).toHaveCount(0);
 });
@@ -99,6 +114,7 @@ test('an address copied on a page is in the clipboard', async ({ page, context }
 test('the second of two quick taps does not close the sheet that the first one opens', async ({
   page,
 }) => {
+  const passTime = await holdTimers(page, 500);
   await push(page, 'WidgetsPage');
   const hitAsItOpens = await page.evaluate(
     () =>
@@ -117,7 +133,7 @@ test('the second of two quick taps does not close the sheet that the first one o
     .poll(() => page.evaluate(() => document.elementFromPoint(5, 5)!.localName))
     .toBe('ion-backdrop');
   // Taps count again half a second after the first one.
-  await page.waitForTimeout(500);
+  await passTime(500);
   await page.mouse.click(5, 5);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 });
@@ -139,10 +155,17 @@ test('a service refuses economy fees', async ({ page }) => {
 test('a page hears of a pause in typing, of long presses and of what comes into sight', async ({
   page,
 }) => {
+  const passTime = await holdTimers(page, 1000);
   await push(page, 'WidgetsPage');
   const log = page.locator('page-widgets output');
   const search = page.getByRole('searchbox');
-  await search.pressSequentially('abc', { delay: 20 });
+  await search.focus();
+  await search.evaluate((field: HTMLInputElement) => {
+    for (const text of ['a', 'ab', 'abc']) {
+      field.value = text;
+      field.dispatchEvent(new Event('input', { bubbles: true }));
+    }
+  });
   await expect(log).toHaveText('search abc');
 
   await log.scrollIntoViewIfNeeded();
@@ -150,10 +173,10 @@ test('a page hears of a pause in typing, of long presses and of what comes into 
   const contact = page.getByAltText('Ann');
   await contact.hover();
   await page.mouse.down();
-  await page.waitForTimeout(300);
+  await passTime(300);
   await page.mouse.up();
   await page.mouse.down();
-  await page.waitForTimeout(1100);
+  await passTime(1100);
   await page.mouse.up();
   await page.mouse.wheel(0, -500);
   await expect(contact).not.toBeInViewport();

@@ -1,7 +1,5 @@
 import type { Browser, Page } from '@playwright/test';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import { browserOptions } from '../browser';
 import { serve } from '../serve.mjs';
 import { startServices } from '../services.mjs';
@@ -25,8 +23,7 @@ export async function inBrowser(
 ): Promise<Figure> {
   // Loaded here, as it would count for the memory of all other measures.
   const { chromium } = await import('@playwright/test');
-  const dataDir = await mkdtemp(join(tmpdir(), 'fernwick-bench-'));
-  const services = await startServices({ dataDir, freePorts: true, faults: true });
+  const services = await startServices({ freePorts: true, faults: true });
   const app = await serve(folder, 0);
   const browser = await chromium.launch(browserOptions(services.addresses));
   try {
@@ -36,7 +33,6 @@ export async function inBrowser(
     await browser.close();
     app.close();
     await services.stop();
-    await rm(dataDir, { recursive: true });
   }
 }
 

@@ -1,5 +1,5 @@
 import { addr, Transaction } from 'micro-eth-signer';
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Database } from '../database';
@@ -192,7 +192,9 @@ describe('a program', () => {
 });
 
 it('takes over the accounts of an earlier version, which held the mempool too', () => {
-  const file = join(mkdtempSync(join(tmpdir(), 'chain-')), 'eth.sqlite');
+  const folder = mkdtempSync(join(tmpdir(), 'chain-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'eth.sqlite');
   const old = new Database(file, ACCOUNT_CHAIN_TABLES.slice(0, 1));
   old.sql('INSERT INTO events (height) VALUES (1)').run();
   old.sql('INSERT INTO faucet VALUES (?)').run(bob);
@@ -206,7 +208,9 @@ it('takes over the accounts of an earlier version, which held the mempool too', 
     .run(outputs);
   old.close();
 
-  const chain = new AccountChain('livenet', new Database(file, ACCOUNT_CHAIN_TABLES));
+  const database = new Database(file, ACCOUNT_CHAIN_TABLES);
+  onTestFinished(() => database.close());
+  const chain = new AccountChain('livenet', database);
   expect(chain.transaction('a')).toMatchObject({ height: 1 });
   expect(chain.account(aliceAddress)).toMatchObject({ balance: 7n, confirmedBalance: 7n });
 });

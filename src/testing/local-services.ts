@@ -120,6 +120,18 @@ export class LocalServices {
     return this.control('PUT', '/faults', faults);
   }
 
+  /** Keeps back all requests to there. Gives what lets them go. */
+  hold(path: string): () => void {
+    const send = fetch;
+    let letGo!: () => void;
+    const isFree = new Promise<void>((resolve) => (letGo = resolve));
+    vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+      if (address.includes(path)) await isFree;
+      return send(address, options);
+    });
+    return letGo;
+  }
+
   /** Lets the wallet service lose all wallets. The chains go on. */
   loseWallets(): Promise<void> {
     return this.control('POST', '/forget', {});

@@ -126,7 +126,7 @@ it.each(['phone', 'desktop'])(
     const wallet = { id: 'w', coin: 'eth', canSign: true, credentials: { n: 1, velkerId: 'me' } };
     fixture.componentRef.setInput('tx', { ...published, pendingForUs: true, wallet });
     await fixture.whenStable();
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await expect.poll(() => renew).toBeDefined();
 
     const page = fixture.nativeElement as HTMLElement;
     const touch = (type: string, pageX: number) =>
@@ -144,15 +144,17 @@ it.each(['phone', 'desktop'])(
       else if (!button.disabled) button.click();
     };
     begin();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
     renew({ ...published, fee: 11 });
     await expect.poll(() => fixture.componentInstance['txp']().fee).toBe(11);
-    await fixture.whenStable();
+    fixture.detectChanges();
     end();
     expect(publishAndSign).not.toHaveBeenCalled();
     expect(page.textContent).toContain('Delete Payment Proposal');
 
-    await new Promise((resolve) => setTimeout(resolve, 1100));
-    await fixture.whenStable();
+    vi.advanceTimersByTime(1000);
+    fixture.detectChanges();
     begin();
     end();
     expect(publishAndSign).toHaveBeenCalledWith(wallet, expect.objectContaining({ fee: 11 }));

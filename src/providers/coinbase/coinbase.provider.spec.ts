@@ -125,11 +125,12 @@ it('stores no token without the other, nor one that comes after the logout', asy
   await expect(link()).rejects.toBe('Could not get the access token');
 
   const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
-  await services.fail({ path: '/oauth/token', delay: 100 });
+  const letTokenCome = services.hold('/oauth/token');
   const requests = watchRequests();
   const token = ask<string>((cb) => coinbase.getToken(code, state, cb));
   await vi.waitFor(() => expect(requests()).toContain('/oauth/token'));
   coinbase.logout();
+  letTokenCome();
   await expect(token).rejects.toBe('Could not get the access token');
   expect(await init()).toBeUndefined();
 });

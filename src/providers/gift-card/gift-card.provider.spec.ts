@@ -149,9 +149,10 @@ it('keeps the code of a card when the service fails', async () => {
 
 it('leaves it to the user whether a card is archived', async () => {
   const card = await order(10, { archived: true });
-  await services.fail({ path: '/gift-cards/redeem', delay: 300 });
+  const letAnswerCome = services.hold('/gift-cards/redeem');
   const update = all(giftCards.updatePendingGiftCards([card]));
   await giftCards.unarchiveCard(card);
+  letAnswerCome();
   expect(await update).toMatchObject([{ archived: false }]);
   expect(await giftCards.getActiveCards()).toHaveLength(1);
 });
@@ -219,11 +220,12 @@ it('shows the cards that were bought while the catalogue takes its time', async 
   await giftCards.getAvailableCards();
   const { Tavrello } = await storedCatalogue();
   await device.get(PersistenceProvider).setGiftCardConfigCache('livenet', { Tavrello });
-  await services.fail({ path: '/gift-cards/cards', delay: 5000 });
+  const letCatalogueCome = services.hold('/gift-cards/cards');
   await device.restart();
   open();
   expect(await stored()).toEqual(['10 UNREDEEMED ']);
   expect(await giftCards.getCardConfig('Zelquist')).toBeUndefined();
+  letCatalogueCome();
   await vi.waitFor(async () => expect(await giftCards.getCardConfig('Zelquist')).toBeDefined(), {
     timeout: 7000,
   });

@@ -167,7 +167,7 @@ it('makes no new wallet on the account of one that the service has lost', async 
   const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
   const joined = await bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
   await ann.get(WalletProvider).fetchStatus(shared, { force: true });
-  await LocalServices.start();
+  await services.loseWallets();
 
   const { keyId } = joined;
   await bob.createWallet({ coin: 'btc', m: 2, n: 2, keyId });

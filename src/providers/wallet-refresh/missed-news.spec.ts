@@ -74,11 +74,11 @@ it('shows what was paid meanwhile, though an answer of before that comes last', 
 });
 
 it('shows what reached a new wallet before its news were first asked for', async () => {
-  await services.fail({ path: '/getNotifications', delay: 1000 });
+  const letNewsCome = services.hold('/getNotifications');
   const fresh = await device.createWallet({ coin: 'btc' });
   await vi.waitFor(() => expect(fresh.cachedStatus?.isValid).toBe(true));
   await services.fund('btc', await device.get(WalletProvider).getAddress(fresh), 5000);
+  letNewsCome();
   await vi.waitFor(() => expect(fresh.cachedStatus?.totalBalanceSat).toBe(5000), 5000);
   expect(fresh.completeHistory).toBeUndefined();
-  await services.fail();
 });

@@ -262,12 +262,13 @@ it('keeps no purchase for the next account, nor says that it goes on if it can n
   write.mockRejectedValueOnce(new Error('Disk full'));
   await page.buyConfirm();
 
-  await services.fail({ path: '/buys/', times: 1, delay: 500 });
+  const letOrderCome = services.hold('/buys/');
   const look = vi.spyOn(coinbase.api, 'getBuyOrder');
   const purchase = page.buyConfirm();
   await vi.waitFor(() => expect(look).toHaveBeenCalled(), 10_000);
   await ask((cb) => coinbase.logout(cb));
   await link('bob@example.com');
+  letOrderCome();
   await purchase;
   const stays = expect.stringContaining('will stay in your Coinbase account') as string;
   expect(told).toEqual([stays, stays]);

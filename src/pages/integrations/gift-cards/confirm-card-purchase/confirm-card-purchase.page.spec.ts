@@ -171,7 +171,7 @@ it.each([500, 504])('keeps a card that may be paid yet after a %i', async (statu
   device.user.password = 'secret';
   await device.get(KeyProvider).encrypt(wallet.keyId);
   const page = await open(wallet);
-  await services.fail({ path: '/i/', status, times: 1, workDelay: 1000 });
+  await services.fail({ path: '/i/', status, times: 1 });
   await page.buyConfirm();
   expect(told.splice(0)).toEqual([expect.stringContaining('may exist')]);
   for (const password of ['', 'guess']) {
