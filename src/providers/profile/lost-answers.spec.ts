@@ -109,6 +109,17 @@ it('has the key of an import after a restart, though there was no room for it at
   expect(bob.get(KeyProvider).get(keyId).mnemonic).toBe(mnemonic);
 });
 
+it('uses up no account of a key for wallets that can not be stored', async () => {
+  const { keyId } = await ann.createWallet({ coin: 'btc' });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const store = vi.spyOn(ann.get(PersistenceProvider), 'storeProfile');
+  store.mockRejectedValue(new Error('full'));
+  const create = () => ann.get(ProfileProvider).createDefaultWallet(true, { keyId, coin: 'btc' });
+  await expect(create()).rejects.toThrow('full');
+  store.mockRestore();
+  expect((await create()).credentials.account).toBe(1);
+});
+
 it('leaves a key its password when its phrase is typed again', async () => {
   ann.user.password = 'secret';
   const { keyId } = await ann.createWallet({ coin: 'btc' });
