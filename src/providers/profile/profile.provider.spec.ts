@@ -440,6 +440,20 @@ describe('ProfileProvider', () => {
       expect(keys.get(a.id, 'secret').mnemonic).toBe(a.mnemonic);
     });
 
+    it('and leaves no phrase in the open whose key gets a password', async () => {
+      const credentials = [a, b].map(({ mnemonic }) => ({ mnemonic }));
+      await persistence.storeProfileLegacy({ credentials });
+      for (const [key, left] of [
+        [a, { credentials: [{ mnemonic: b.mnemonic }] }],
+        [b, undefined],
+      ] as const) {
+        answers = ['secret', 'secret'];
+        await importFile({ credentials: credentialsOf(key, key.id), key: key.toObj() });
+        expect(keys.isPrivKeyEncrypted(key.id)).toBe(true);
+        expect(await profiles.getProfileLegacy()).toEqual(left);
+      }
+    });
+
     it('but keeps no secrets that none of its wallets uses', async () => {
       const { mnemonic, ...bare } = a.toObj();
       expect(mnemonic).toBeTruthy();
