@@ -241,6 +241,19 @@ describe('ProfileProvider', () => {
     expect(JSON.stringify(await persistence.getProfile())).not.toContain(a.mnemonic);
   });
 
+  it('asks for free space if the wallets of an earlier version can not be stored anew', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    await persistence.storeProfile({
+      credentials: [{ ...credentialsOf(a, 'old'), mnemonic: a.mnemonic }],
+    });
+    vi.spyOn(persistence, 'storeProfile').mockRejectedValueOnce(new Error('The disk is full'));
+    await expect(profiles.loadAndBindProfile()).rejects.toThrow(
+      'Make sure that there is free space',
+    );
+    await profiles.loadAndBindProfile();
+    expect(idsOf(profiles.getWallets())).toBe('old');
+  });
+
   it('completes an old wallet, and keeps what else comes to be known of it', async () => {
     await start({ ...credentialsOf(a, 'a1'), proof: undefined });
     const { credentials } = profiles.getWallet('a1')!;
