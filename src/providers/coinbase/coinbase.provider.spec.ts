@@ -35,8 +35,8 @@ afterAll(() => services.leave());
 
 const expired = { errors: [{ id: 'expired_token', message: 'The access token expired' }] };
 
-async function link(): Promise<string> {
-  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
+async function link(email?: string): Promise<string> {
+  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl(), email);
   return ask<string>((cb) => coinbase.getToken(code, state, cb));
 }
 
@@ -99,6 +99,19 @@ it('refreshes an expired token, and keeps the old ones if that fails', async () 
   const { accessToken } = (await init())!;
   expect(accessToken).not.toBe(first);
   expect(await init()).toMatchObject({ accessToken });
+});
+
+it('takes no other account while trades are pending in one', async () => {
+  await link();
+  await init();
+  const amount = { amount: '0.01', currency: 'BTC' };
+  const purchase = { id: 'a', type: 'buy', status: 'pending', amount };
+  await ask((cb) => coinbase.savePendingTransaction(purchase, {}, cb));
+  const ofAnn = await link();
+  await expect(link('bob@example.com')).rejects.toContain('pending in another Coinbase account');
+  expect(await init()).toMatchObject({ accessToken: ofAnn });
+  await ask((cb) => coinbase.savePendingTransaction(purchase, { remove: true }, cb));
+  expect(await link('bob@example.com')).toBeTruthy();
 });
 
 it('answers all who ask within ten seconds by one look at the account', async () => {

@@ -165,6 +165,7 @@ export class CoinbaseProvider {
     Promise.all([
       this.persistence.removeCoinbaseToken(NETWORK),
       this.persistence.removeCoinbaseRefreshToken(NETWORK),
+      this.persistence.removeCoinbaseAccount(NETWORK),
       this.persistence.removeCoinbaseTxs(NETWORK),
     ]).then(
       () => {
@@ -200,6 +201,12 @@ export class CoinbaseProvider {
     ].join('&');
   }
 
+  /** Whether the latest login that was started here brings back this state. */
+  async isLoginPending(state: string | null | undefined): Promise<boolean> {
+    const pending = await this.persistence.getCoinbaseState(NETWORK);
+    return !!pending && state === pending;
+  }
+
   /** @param state as it came back with the code. Without it, anybody's link could bring a code. */
   getToken(code: string, state: string | null | undefined, cb: Callback<string>): void {
     this.settle(
@@ -233,9 +240,9 @@ export class CoinbaseProvider {
   }
 
   private async exchangeCode(code: string, state: string | null | undefined): Promise<string> {
-    const pending = await this.persistence.getCoinbaseState(NETWORK);
+    const isPending = await this.isLoginPending(state);
     await this.persistence.removeCoinbaseState(NETWORK);
-    if (!pending || state !== pending) {
+    if (!isPending) {
       throw new Error('This login was not started here. Please connect your account again.');
     }
     return this.requestTokens('GET Access Token:', { grant_type: 'authorization_code', code });
@@ -264,7 +271,18 @@ export class CoinbaseProvider {
       throw this.api.explain(label, failure);
     }
     this.logger.info(`Coinbase: ${label} SUCCESS`);
+    if ('code' in grant) await this.requireSameAccount(Object(tokens) as Tokens);
     return this._afterTokenReceived(tokens, logouts);
+  }
+
+  /** Trades that wait in one account would fail in another. */
+  private async requireSameAccount({ access_token }: Tokens): Promise<void> {
+    const known = await this.persistence.getCoinbaseAccount(NETWORK);
+    if (!known || !access_token || !(await this.hasUnfinishedTrades())) return;
+    if ((await this._getMainAccountId(access_token, false)) === known) return;
+    throw new Error(
+      'Purchases or sales are still pending in another Coinbase account. Connect that one, or log out of it first.',
+    );
   }
 
   /** @param logouts when the tokens were asked for. Those of an account that was let go are dropped. */
@@ -296,17 +314,26 @@ export class CoinbaseProvider {
     }
     this.logger.debug('Coinbase already has Token.');
     try {
-      return { accessToken, accountId: await this._getMainAccountId(accessToken) };
+      return await this.open(accessToken);
     } catch (error) {
       if (!isExpired(error)) throw error;
     }
     this.logger.debug('Token Expired. Refresh and get new Token.');
     const old = await this.persistence.getCoinbaseRefreshToken(NETWORK);
-    const refreshed = await this._refreshToken(old);
-    return { accessToken: refreshed, accountId: await this._getMainAccountId(refreshed) };
+    return this.open(await this._refreshToken(old));
   }
 
-  private async _getMainAccountId(token: string): Promise<string> {
+  private async open(accessToken: string): Promise<CoinbaseLink> {
+    const accountId = await this._getMainAccountId(accessToken);
+    if ((await this.persistence.getCoinbaseAccount(NETWORK)) !== accountId) {
+      await this.persistence
+        .setCoinbaseAccount(NETWORK, accountId)
+        .catch((error) => this.logger.error('Could not note the exchange account:', error));
+    }
+    return { accessToken, accountId };
+  }
+
+  private async _getMainAccountId(token: string, isLinked = true): Promise<string> {
     const { data } = await ask<Answer<ExchangeAccount[]>>((cb) => this.api.getAccounts(token, cb));
     const accounts = validRecords<ExchangeAccount>(data, {
       id: isText,
@@ -318,7 +345,7 @@ export class CoinbaseProvider {
     if (main) return main.id;
     // Only an account that surely isn't the right one is let go.
     if (accounts.length < data.length) throw new Error('The exchange gave no readable answer');
-    this.logout();
+    if (isLinked) this.logout();
     throw new Error(
       'Your primary account should be a BTC WALLET. Set your wallet account as primary and try again',
     );
