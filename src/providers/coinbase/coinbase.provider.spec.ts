@@ -147,6 +147,15 @@ it('stores no token without the other, nor one that comes after the logout', asy
   expect(await init()).toBeUndefined();
 });
 
+it('keeps new tokens until the device has room for them', async () => {
+  await link();
+  await services.fail({ path: '/v2/accounts', times: 1, status: 401, body: expired });
+  const store = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseRefreshToken');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(init()).rejects.toBe('The disk is full');
+  expect(await init()).toBeTruthy();
+});
+
 it('leaves no token behind if the user logs out while it is stored', async () => {
   const persistence = device.get(PersistenceProvider);
   const write = persistence.setCoinbaseRefreshToken.bind(persistence);

@@ -80,6 +80,8 @@ export class CoinbaseProvider {
   private readonly waiting: Callback<CoinbaseLink>[] = [];
   /** Counts the times that the user has logged out: what was under way must leave nothing behind. */
   logouts = 0;
+  /** Stores new tokens, if that has failed: the exchange takes the earlier ones no more. */
+  private storeTokens?: () => Promise<string>;
 
   private readonly operations = new PendingOperations(
     this,
@@ -162,6 +164,7 @@ export class CoinbaseProvider {
   /** Forgets the account with all its operations. It counts as linked until nothing of it is left. */
   logout(cb?: Callback): void {
     this.logouts++;
+    this.storeTokens = undefined;
     Promise.all([
       this.persistence.removeCoinbaseToken(NETWORK),
       this.persistence.removeCoinbaseRefreshToken(NETWORK),
@@ -293,11 +296,13 @@ export class CoinbaseProvider {
     };
     requireLogin();
     if (!access_token || !refresh_token) throw new Error('Could not get the access token');
+    this.storeTokens = () => this._afterTokenReceived(tokens, logouts);
     // First, as it can replace the other one if the app ends in between.
     await this.persistence.setCoinbaseRefreshToken(NETWORK, refresh_token);
     requireLogin();
     await this.persistence.setCoinbaseToken(NETWORK, access_token);
     requireLogin();
+    this.storeTokens = undefined;
     this.integrations.updateLink('coinbase', access_token);
     return access_token;
   }
@@ -307,6 +312,7 @@ export class CoinbaseProvider {
       throw new Error('Coinbase is Disabled. Missing credentials.');
     }
     this.logger.debug('Trying to initialize Coinbase...');
+    await this.storeTokens?.();
     const accessToken = await this.persistence.getCoinbaseToken(NETWORK);
     if (!accessToken) {
       this.logger.debug('Coinbase not linked');
