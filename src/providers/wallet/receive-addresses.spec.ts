@@ -43,6 +43,15 @@ it('uses up one address however often the device can not store it', async () => 
   expect(addresses).toEqual([second, first]);
 });
 
+it('gives a newer address than another velker has got meanwhile', async () => {
+  const store = vi.spyOn(device.get(PersistenceProvider), 'storeLastAddress');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(wallets.getAddress(wallet)).rejects.toThrow('The disk is full');
+  const [unstored] = await wallets.getMainAddresses(wallet);
+  await wallets.expireAddress(wallet.id);
+  expect(await wallets.getAddress(wallet)).not.toBe(unstored.address);
+});
+
 it('gives no address from the store that the wallet does not own', async () => {
   const own = await wallets.getAddress(wallet);
   const other = await device.createWallet({ coin: 'bch' });

@@ -113,6 +113,7 @@ export class ReceiveAddresses {
 
   async expireAddress(walletId: string): Promise<void> {
     this.logger.info('Cleaning Address', walletId);
+    this.unstored.delete(walletId);
     await this.persistence.clearLastAddress(walletId);
   }
 
