@@ -120,7 +120,7 @@ it('uses up no account of a key for wallets that can not be stored', async () =>
   expect((await create()).credentials.account).toBe(1);
 });
 
-it('leaves a key its password when its phrase is typed again', async () => {
+it('leaves a key its password, and its phrase nowhere else, when that is typed again', async () => {
   ann.user.password = 'secret';
   const { keyId } = await ann.createWallet({ coin: 'btc' });
   const { mnemonic } = ann.get(KeyProvider).get(keyId, 'secret');
@@ -131,9 +131,11 @@ it('leaves a key its password when its phrase is typed again', async () => {
     () => ann.get(ProfileProvider).importMnemonic(mnemonic!),
     () => ann.createWallet({ coin: 'nvx', mnemonic }),
   ]) {
+    await ann.get(PersistenceProvider).storeProfileLegacy({ credentials: [{ mnemonic }] });
     await type();
     expect(ann.get(KeyProvider).get(keyId, 'secret').mnemonic).toBe(mnemonic);
     expect(ann.get(KeyProvider).isPrivKeyEncrypted(keyId)).toBe(true);
+    expect(await ann.get(ProfileProvider).getProfileLegacy()).toBeUndefined();
   }
 });
 
