@@ -110,8 +110,13 @@ it('takes no other account while trades are pending in one', async () => {
   const ofAnn = await link();
   await expect(link('bob@example.com')).rejects.toContain('pending in another Coinbase account');
   expect(await init()).toMatchObject({ accessToken: ofAnn });
-  await ask((cb) => coinbase.savePendingTransaction(purchase, { remove: true }, cb));
-  expect(await link('bob@example.com')).toBeTruthy();
+  // On its way to the wallet: Bob's account would know nothing of it.
+  await ask((cb) => coinbase.savePendingTransaction({ ...purchase, type: 'send' }, {}, cb));
+  const { logouts } = coinbase;
+  const ofBob = await link('bob@example.com');
+  expect(await device.get(PersistenceProvider).getCoinbaseTxs('livenet')).toBeUndefined();
+  expect(coinbase.logouts).toBeGreaterThan(logouts);
+  expect(await init()).toMatchObject({ accessToken: ofBob });
 });
 
 it('answers all who ask within ten seconds by one look at the account', async () => {
@@ -165,6 +170,17 @@ it('leaves no token behind if the user logs out while it is stored', async () =>
   });
   await expect(link()).rejects.toBe('Could not get the access token');
   expect(await persistence.getCoinbaseToken('livenet')).toBeUndefined();
+});
+
+it('leaves no account behind if the user logs out while it is looked at', async () => {
+  await link();
+  await services.fail({ path: '/v2/accounts', delay: 100 });
+  const requests = watchRequests();
+  const answer = init();
+  await vi.waitFor(() => expect(requests()).toContain('/v2/accounts'));
+  await ask((cb) => coinbase.logout(cb));
+  await answer;
+  expect(await device.get(PersistenceProvider).getCoinbaseAccount('livenet')).toBeUndefined();
 });
 
 it('tells that the build has no access, and asks for nothing without token', async () => {

@@ -259,7 +259,7 @@ export class CoinbaseProvider {
   }
 
   private async requestTokens(label: string, grant: object): Promise<string> {
-    const { logouts } = this;
+    let { logouts } = this;
     const { HOST, CLIENT_ID, CLIENT_SECRET, REDIRECT_URI } = this.api.credentials;
     const access = {
       client_id: CLIENT_ID,
@@ -274,18 +274,25 @@ export class CoinbaseProvider {
       throw this.api.explain(label, failure);
     }
     this.logger.info(`Coinbase: ${label} SUCCESS`);
-    if ('code' in grant) await this.requireSameAccount(Object(tokens) as Tokens);
+    if ('code' in grant && (await this.leaveOtherAccount(Object(tokens) as Tokens))) logouts++;
     return this._afterTokenReceived(tokens, logouts);
   }
 
-  /** Trades that wait in one account would fail in another. */
-  private async requireSameAccount({ access_token }: Tokens): Promise<void> {
+  /**
+   * Logs out of the earlier account if this login is to another one: nothing that began there may go on
+   * here. Fails if trades would come to nothing by that.
+   */
+  private async leaveOtherAccount({ access_token }: Tokens): Promise<boolean> {
     const known = await this.persistence.getCoinbaseAccount(NETWORK);
-    if (!known || !access_token || !(await this.hasUnfinishedTrades())) return;
-    if ((await this._getMainAccountId(access_token, false)) === known) return;
-    throw new Error(
-      'Purchases or sales are still pending in another Coinbase account. Connect that one, or log out of it first.',
-    );
+    if (!known || !access_token) return false;
+    if ((await this._getMainAccountId(access_token, false)) === known) return false;
+    if (await this.hasUnfinishedTrades()) {
+      throw new Error(
+        'Purchases or sales are still pending in another Coinbase account. Connect that one, or log out of it first.',
+      );
+    }
+    await ask((cb) => this.logout(cb));
+    return true;
   }
 
   /** @param logouts when the tokens were asked for. Those of an account that was let go are dropped. */
@@ -330,8 +337,10 @@ export class CoinbaseProvider {
   }
 
   private async open(accessToken: string): Promise<CoinbaseLink> {
+    const { logouts } = this;
     const accountId = await this._getMainAccountId(accessToken);
-    if ((await this.persistence.getCoinbaseAccount(NETWORK)) !== accountId) {
+    const known = await this.persistence.getCoinbaseAccount(NETWORK);
+    if (known !== accountId && logouts === this.logouts) {
       await this.persistence
         .setCoinbaseAccount(NETWORK, accountId)
         .catch((error) => this.logger.error('Could not note the exchange account:', error));
