@@ -22,9 +22,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   device = await TestDevice.start();
-  device.get(AppProvider).servicesInfo = env.services;
-  coinbase = device.get(CoinbaseProvider);
-  coinbase.setCredentials();
+  open();
 });
 afterEach(async () => {
   await services.fail();
@@ -34,6 +32,12 @@ afterEach(async () => {
 afterAll(() => services.leave());
 
 const expired = { errors: [{ id: 'expired_token', message: 'The access token expired' }] };
+
+function open(): void {
+  device.get(AppProvider).servicesInfo = env.services;
+  coinbase = device.get(CoinbaseProvider);
+  coinbase.setCredentials();
+}
 
 async function link(email?: string): Promise<string> {
   const { code, state } = await services.logIn(coinbase.getOauthCodeUrl(), email);
@@ -159,6 +163,18 @@ it('keeps new tokens until the device has room for them', async () => {
   store.mockRejectedValueOnce(new Error('The disk is full'));
   await expect(init()).rejects.toBe('The disk is full');
   expect(await init()).toBeTruthy();
+});
+
+it('goes on with a refreshed link though the app ended before it had stored all of it', async () => {
+  const accessToken = await link();
+  await services.fail({ path: '/v2/accounts', times: 1, status: 401, body: expired });
+  const store = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseToken');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(init()).rejects.toBe('The disk is full');
+  await device.restart();
+  open();
+  const { accessToken: next } = (await init())!;
+  expect(next).not.toBe(accessToken);
 });
 
 it('leaves no token behind if the user logs out while it is stored', async () => {

@@ -443,7 +443,9 @@ interface Tokens {
   refresh_token?: string;
 }
 
+/** One that was replaced is invalid. The app may have ended before it stored the newer one. */
 function isExpired(error: unknown): boolean {
   const { errors } = Object(error) as { errors?: unknown };
-  return Array.isArray(errors) && errors.some(({ id }: { id: string }) => id === 'expired_token');
+  const isOld = ({ id }: { id: string }) => ['expired_token', 'invalid_token'].includes(id);
+  return Array.isArray(errors) && errors.some(isOld);
 }

@@ -18,8 +18,7 @@ export function isRevoked(error: unknown): boolean {
 
 /** The exchange takes the stored tokens no more, as when its answer with newer ones got lost. */
 export function needsLogin(error: unknown): boolean {
-  const { errors, error: code } = Object(error) as ExchangeError;
-  return code === 'invalid_grant' || firstOf(errors)?.id === 'invalid_token';
+  return (Object(error) as ExchangeError).error === 'invalid_grant';
 }
 
 function firstOf(errors: ExchangeError['errors']) {
