@@ -1,5 +1,5 @@
 import { Page, expect } from '@playwright/test';
-import { test } from './phone';
+import { PROFILE, test } from './phone';
 
 const RECORD = '{"limits":{},"wallet":{"settings":{"unitCode":"btc"}},"lock":{"value":"9753"}}';
 
@@ -73,6 +73,22 @@ for (const [key, value, title] of [
     errors.splice(0);
   });
 }
+
+test('asks for free space when what an earlier version has stored can not be sealed', async ({
+  page,
+  phone,
+  errors,
+}) => {
+  phone.files.set('config', RECORD).set('profile', PROFILE);
+  phone.diskIsFull = true;
+  await page.goto('/');
+  const alert = page.getByRole('alertdialog', { name: 'Could not initialize the app' });
+  await expect(alert).toContainText('Make sure that there is free space');
+  expect(errors.splice(0).join()).toContain('No space left on the device');
+  phone.diskIsFull = false;
+  await page.reload();
+  await expect(page.getByRole('tab', { name: 'Wallet' })).toBeVisible();
+});
 
 test('says so when a file of the app is missing', async ({ page, phone, errors }) => {
   await page.route('**/appConfig.json', (route) => route.fulfill({ status: 404 }));

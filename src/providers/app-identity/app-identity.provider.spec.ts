@@ -29,6 +29,14 @@ describe('AppIdentityProvider', () => {
     expect(await persistence.getAppIdentity('livenet')).toEqual(first);
   });
 
+  it('goes on with one that the device could not store at first', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(persistence, 'setAppIdentity').mockRejectedValueOnce(new Error('full'));
+    const first = await identityOf('livenet');
+    expect(await identityOf('livenet')).toEqual(first);
+    expect(await persistence.getAppIdentity('livenet')).toEqual(first);
+  });
+
   it('replaces a record without private key', async () => {
     const { pub, sin } = generateSin();
     await persistence.setAppIdentity('livenet', { pub, sin });

@@ -16,6 +16,8 @@ export class AppIdentityProvider {
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
   private readonly turns = new Turns();
+  /** Those of this run. The service may know one already that the device could not store. */
+  private readonly made = new Map<Network, SigwellIdentity>();
 
   constructor() {
     this.logger.debug('AppIdentityProvider initialized');
@@ -31,13 +33,15 @@ export class AppIdentityProvider {
 
   private async findOrMake(network: Network): Promise<SigwellIdentity> {
     const stored = await this.persistence.getAppIdentity<SigwellIdentity>(network);
-    const identity = stored?.priv ? stored : generateSin();
+    const identity = stored?.priv ? stored : (this.made.get(network) ?? generateSin());
     // Throws if the stored key is not valid.
     getSinFromPublicKey(getPublicKeyFromPrivateKey(identity.priv));
-    if (identity !== stored)
+    if (identity !== stored) {
+      this.made.set(network, identity);
       await this.persistence
         .setAppIdentity(network, identity)
         .catch((error) => this.logger.error('Could not store the app identity:', error));
+    }
     return identity;
   }
 }

@@ -22,9 +22,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true });
   device = await TestDevice.start();
-  device.get(AppProvider).servicesInfo = env.services;
-  coinbase = device.get(CoinbaseProvider);
-  coinbase.setCredentials();
+  open();
 });
 afterEach(async () => {
   await services.fail();
@@ -35,8 +33,14 @@ afterAll(() => services.leave());
 
 const expired = { errors: [{ id: 'expired_token', message: 'The access token expired' }] };
 
-async function link(): Promise<string> {
-  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl());
+function open(): void {
+  device.get(AppProvider).servicesInfo = env.services;
+  coinbase = device.get(CoinbaseProvider);
+  coinbase.setCredentials();
+}
+
+async function link(email?: string): Promise<string> {
+  const { code, state } = await services.logIn(coinbase.getOauthCodeUrl(), email);
   return ask<string>((cb) => coinbase.getToken(code, state, cb));
 }
 
@@ -101,6 +105,24 @@ it('refreshes an expired token, and keeps the old ones if that fails', async () 
   expect(await init()).toMatchObject({ accessToken });
 });
 
+it('takes no other account while trades are pending in one', async () => {
+  await link();
+  await init();
+  const amount = { amount: '0.01', currency: 'BTC' };
+  const purchase = { id: 'a', type: 'buy', status: 'pending', amount };
+  await ask((cb) => coinbase.savePendingTransaction(purchase, {}, cb));
+  const ofAnn = await link();
+  await expect(link('bob@example.com')).rejects.toContain('pending in another Coinbase account');
+  expect(await init()).toMatchObject({ accessToken: ofAnn });
+  // On its way to the wallet: Bob's account would know nothing of it.
+  await ask((cb) => coinbase.savePendingTransaction({ ...purchase, type: 'send' }, {}, cb));
+  const { logouts } = coinbase;
+  const ofBob = await link('bob@example.com');
+  expect(await device.get(PersistenceProvider).getCoinbaseTxs('livenet')).toBeUndefined();
+  expect(coinbase.logouts).toBeGreaterThan(logouts);
+  expect(await init()).toMatchObject({ accessToken: ofBob });
+});
+
 it('answers all who ask within ten seconds by one look at the account', async () => {
   await link();
   const requests = watchRequests();
@@ -135,6 +157,27 @@ it('stores no token without the other, nor one that comes after the logout', asy
   expect(await init()).toBeUndefined();
 });
 
+it('keeps new tokens until the device has room for them', async () => {
+  await link();
+  await services.fail({ path: '/v2/accounts', times: 1, status: 401, body: expired });
+  const store = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseRefreshToken');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(init()).rejects.toBe('The disk is full');
+  expect(await init()).toBeTruthy();
+});
+
+it('goes on with a refreshed link though the app ended before it had stored all of it', async () => {
+  const accessToken = await link();
+  await services.fail({ path: '/v2/accounts', times: 1, status: 401, body: expired });
+  const store = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseToken');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(init()).rejects.toBe('The disk is full');
+  await device.restart();
+  open();
+  const { accessToken: next } = (await init())!;
+  expect(next).not.toBe(accessToken);
+});
+
 it('leaves no token behind if the user logs out while it is stored', async () => {
   const persistence = device.get(PersistenceProvider);
   const write = persistence.setCoinbaseRefreshToken.bind(persistence);
@@ -144,6 +187,17 @@ it('leaves no token behind if the user logs out while it is stored', async () =>
   });
   await expect(link()).rejects.toBe('Could not get the access token');
   expect(await persistence.getCoinbaseToken('livenet')).toBeUndefined();
+});
+
+it('leaves no account behind if the user logs out while it is looked at', async () => {
+  await link();
+  await services.fail({ path: '/v2/accounts', delay: 100 });
+  const requests = watchRequests();
+  const answer = init();
+  await vi.waitFor(() => expect(requests()).toContain('/v2/accounts'));
+  await ask((cb) => coinbase.logout(cb));
+  await answer;
+  expect(await device.get(PersistenceProvider).getCoinbaseAccount('livenet')).toBeUndefined();
 });
 
 it('tells that the build has no access, and asks for nothing without token', async () => {

@@ -80,6 +80,8 @@ export class CoinbaseProvider {
   private readonly waiting: Callback<CoinbaseLink>[] = [];
   /** Counts the times that the user has logged out: what was under way must leave nothing behind. */
   logouts = 0;
+  /** Stores new tokens, if that has failed: the exchange takes the earlier ones no more. */
+  private storeTokens?: () => Promise<string>;
 
   private readonly operations = new PendingOperations(
     this,
@@ -162,9 +164,11 @@ export class CoinbaseProvider {
   /** Forgets the account with all its operations. It counts as linked until nothing of it is left. */
   logout(cb?: Callback): void {
     this.logouts++;
+    this.storeTokens = undefined;
     Promise.all([
       this.persistence.removeCoinbaseToken(NETWORK),
       this.persistence.removeCoinbaseRefreshToken(NETWORK),
+      this.persistence.removeCoinbaseAccount(NETWORK),
       this.persistence.removeCoinbaseTxs(NETWORK),
     ]).then(
       () => {
@@ -200,6 +204,12 @@ export class CoinbaseProvider {
     ].join('&');
   }
 
+  /** Whether the latest login that was started here brings back this state. */
+  async isLoginPending(state: string | null | undefined): Promise<boolean> {
+    const pending = await this.persistence.getCoinbaseState(NETWORK);
+    return !!pending && state === pending;
+  }
+
   /** @param state as it came back with the code. Without it, anybody's link could bring a code. */
   getToken(code: string, state: string | null | undefined, cb: Callback<string>): void {
     this.settle(
@@ -233,9 +243,9 @@ export class CoinbaseProvider {
   }
 
   private async exchangeCode(code: string, state: string | null | undefined): Promise<string> {
-    const pending = await this.persistence.getCoinbaseState(NETWORK);
+    const isPending = await this.isLoginPending(state);
     await this.persistence.removeCoinbaseState(NETWORK);
-    if (!pending || state !== pending) {
+    if (!isPending) {
       throw new Error('This login was not started here. Please connect your account again.');
     }
     return this.requestTokens('GET Access Token:', { grant_type: 'authorization_code', code });
@@ -249,7 +259,7 @@ export class CoinbaseProvider {
   }
 
   private async requestTokens(label: string, grant: object): Promise<string> {
-    const { logouts } = this;
+    let { logouts } = this;
     const { HOST, CLIENT_ID, CLIENT_SECRET, REDIRECT_URI } = this.api.credentials;
     const access = {
       client_id: CLIENT_ID,
@@ -264,7 +274,25 @@ export class CoinbaseProvider {
       throw this.api.explain(label, failure);
     }
     this.logger.info(`Coinbase: ${label} SUCCESS`);
+    if ('code' in grant && (await this.leaveOtherAccount(Object(tokens) as Tokens))) logouts++;
     return this._afterTokenReceived(tokens, logouts);
+  }
+
+  /**
+   * Logs out of the earlier account if this login is to another one: nothing that began there may go on
+   * here. Fails if trades would come to nothing by that.
+   */
+  private async leaveOtherAccount({ access_token }: Tokens): Promise<boolean> {
+    const known = await this.persistence.getCoinbaseAccount(NETWORK);
+    if (!known || !access_token) return false;
+    if ((await this._getMainAccountId(access_token, false)) === known) return false;
+    if (await this.hasUnfinishedTrades()) {
+      throw new Error(
+        'Purchases or sales are still pending in another Coinbase account. Connect that one, or log out of it first.',
+      );
+    }
+    await ask((cb) => this.logout(cb));
+    return true;
   }
 
   /** @param logouts when the tokens were asked for. Those of an account that was let go are dropped. */
@@ -275,11 +303,13 @@ export class CoinbaseProvider {
     };
     requireLogin();
     if (!access_token || !refresh_token) throw new Error('Could not get the access token');
+    this.storeTokens = () => this._afterTokenReceived(tokens, logouts);
     // First, as it can replace the other one if the app ends in between.
     await this.persistence.setCoinbaseRefreshToken(NETWORK, refresh_token);
     requireLogin();
     await this.persistence.setCoinbaseToken(NETWORK, access_token);
     requireLogin();
+    this.storeTokens = undefined;
     this.integrations.updateLink('coinbase', access_token);
     return access_token;
   }
@@ -289,6 +319,7 @@ export class CoinbaseProvider {
       throw new Error('Coinbase is Disabled. Missing credentials.');
     }
     this.logger.debug('Trying to initialize Coinbase...');
+    await this.storeTokens?.();
     const accessToken = await this.persistence.getCoinbaseToken(NETWORK);
     if (!accessToken) {
       this.logger.debug('Coinbase not linked');
@@ -296,17 +327,28 @@ export class CoinbaseProvider {
     }
     this.logger.debug('Coinbase already has Token.');
     try {
-      return { accessToken, accountId: await this._getMainAccountId(accessToken) };
+      return await this.open(accessToken);
     } catch (error) {
       if (!isExpired(error)) throw error;
     }
     this.logger.debug('Token Expired. Refresh and get new Token.');
     const old = await this.persistence.getCoinbaseRefreshToken(NETWORK);
-    const refreshed = await this._refreshToken(old);
-    return { accessToken: refreshed, accountId: await this._getMainAccountId(refreshed) };
+    return this.open(await this._refreshToken(old));
   }
 
-  private async _getMainAccountId(token: string): Promise<string> {
+  private async open(accessToken: string): Promise<CoinbaseLink> {
+    const { logouts } = this;
+    const accountId = await this._getMainAccountId(accessToken);
+    const known = await this.persistence.getCoinbaseAccount(NETWORK);
+    if (known !== accountId && logouts === this.logouts) {
+      await this.persistence
+        .setCoinbaseAccount(NETWORK, accountId)
+        .catch((error) => this.logger.error('Could not note the exchange account:', error));
+    }
+    return { accessToken, accountId };
+  }
+
+  private async _getMainAccountId(token: string, isLinked = true): Promise<string> {
     const { data } = await ask<Answer<ExchangeAccount[]>>((cb) => this.api.getAccounts(token, cb));
     const accounts = validRecords<ExchangeAccount>(data, {
       id: isText,
@@ -318,7 +360,7 @@ export class CoinbaseProvider {
     if (main) return main.id;
     // Only an account that surely isn't the right one is let go.
     if (accounts.length < data.length) throw new Error('The exchange gave no readable answer');
-    this.logout();
+    if (isLinked) this.logout();
     throw new Error(
       'Your primary account should be a BTC WALLET. Set your wallet account as primary and try again',
     );
@@ -401,7 +443,9 @@ interface Tokens {
   refresh_token?: string;
 }
 
+/** One that was replaced is invalid. The app may have ended before it stored the newer one. */
 function isExpired(error: unknown): boolean {
   const { errors } = Object(error) as { errors?: unknown };
-  return Array.isArray(errors) && errors.some(({ id }: { id: string }) => id === 'expired_token');
+  const isOld = ({ id }: { id: string }) => ['expired_token', 'invalid_token'].includes(id);
+  return Array.isArray(errors) && errors.some(isOld);
 }

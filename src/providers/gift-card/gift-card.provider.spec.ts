@@ -147,6 +147,15 @@ it('keeps the code of a card when the service fails', async () => {
   expect(await stored()).toEqual(['10 PENDING 123']);
 });
 
+it('gives the code of a card although the device can not store it', async () => {
+  const card = await order(10);
+  await services.fail(answer('/gift-cards/redeem', { claimCode: '123' }));
+  const store = vi.spyOn(device.get(PersistenceProvider), 'setGiftCards');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  expect(await all(giftCards.updatePendingGiftCards([card]))).toMatchObject([{ claimCode: '123' }]);
+  expect(await stored()).toEqual(['10 UNREDEEMED ']);
+});
+
 it('leaves it to the user whether a card is archived', async () => {
   const card = await order(10, { archived: true });
   const letAnswerCome = services.hold('/gift-cards/redeem');

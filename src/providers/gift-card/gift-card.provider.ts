@@ -240,7 +240,7 @@ export class GiftCardProvider {
 
   /**
    * Asks again for the codes of the cards that lack them, each time that somebody subscribes. Gives
-   * each card once its news are stored. Fails if an invoice can't be read.
+   * each card once its news are stored, or could not be. Fails if an invoice can't be read.
    * @param force asks for all the cards.
    */
   updatePendingGiftCards(cards: GiftCard[], force = false): Observable<GiftCard> {
@@ -253,9 +253,15 @@ export class GiftCardProvider {
         const news = { ...card };
         // The user may have archived it meanwhile, or taken it back.
         delete news.archived;
-        const saved = await this.saveGiftCard(news, { remove: card.status === 'expired' });
-        this.logger.debug('Gift card updated');
-        return saved;
+        try {
+          const saved = await this.saveGiftCard(news, { remove: card.status === 'expired' });
+          this.logger.debug('Gift card updated');
+          return saved;
+        } catch (error) {
+          // The code of a paid card can be used all the same. The service gives it again.
+          this.logger.error('Could not store the gift card:', error);
+          return card;
+        }
       }),
     );
   }

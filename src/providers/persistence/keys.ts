@@ -94,6 +94,7 @@ export const Keys = {
   HIDE_GIFT_CARD_DISCOUNT_ITEM: plain('hideGiftCardDiscountItem'),
   COINBASE_TOKEN: (network: Network) => sealed(`coinbaseToken-${network}`, exchange),
   COINBASE_REFRESH_TOKEN: (network: Network) => sealed(`coinbaseRefreshToken-${network}`, exchange),
+  COINBASE_ACCOUNT: (network: Network) => sealed(`coinbaseAccount-${network}`),
   COINBASE_STATE: (network: Network) => sealed(`coinbaseState-${network}`),
   COINBASE_TXS: (network: Network) =>
     plain(`coinbaseTxs-${network}`, { ...exchange, form: 'record' }),

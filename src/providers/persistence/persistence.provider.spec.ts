@@ -115,6 +115,7 @@ const SEALED = [
   'giftCardAccessKey-livenet',
   'coinbaseToken-livenet',
   'coinbaseRefreshToken-livenet',
+  'coinbaseAccount-livenet',
   'coinbaseState-livenet',
   'shapeshiftToken-livenet',
   'shapeshiftState-livenet',

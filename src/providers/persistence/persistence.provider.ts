@@ -654,6 +654,20 @@ export class PersistenceProvider {
     return this.storage.remove(Keys.COINBASE_REFRESH_TOKEN(network));
   }
 
+  /** The id of the account whose trades are stored. */
+  setCoinbaseAccount(network: Network, id: string): Promise<void> {
+    // In a record, as a text of digits would read back as a number.
+    return this.storage.set(Keys.COINBASE_ACCOUNT(network), { id });
+  }
+
+  async getCoinbaseAccount(network: Network): Promise<string | undefined> {
+    return (await this.read<{ id: string }>(Keys.COINBASE_ACCOUNT(network)))?.id;
+  }
+
+  removeCoinbaseAccount(network: Network): Promise<void> {
+    return this.storage.remove(Keys.COINBASE_ACCOUNT(network));
+  }
+
   /** The state of the login that is under way. */
   setCoinbaseState(network: Network, state: string): Promise<void> {
     return this.storage.set(Keys.COINBASE_STATE(network), state);

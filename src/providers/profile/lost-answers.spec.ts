@@ -109,7 +109,18 @@ it('has the key of an import after a restart, though there was no room for it at
   expect(bob.get(KeyProvider).get(keyId).mnemonic).toBe(mnemonic);
 });
 
-it('leaves a key its password when its phrase is typed again', async () => {
+it('uses up no account of a key for wallets that can not be stored', async () => {
+  const { keyId } = await ann.createWallet({ coin: 'btc' });
+  vi.spyOn(console, 'error').mockReturnValue();
+  const store = vi.spyOn(ann.get(PersistenceProvider), 'storeProfile');
+  store.mockRejectedValue(new Error('full'));
+  const create = () => ann.get(ProfileProvider).createDefaultWallet(true, { keyId, coin: 'btc' });
+  await expect(create()).rejects.toThrow('full');
+  store.mockRestore();
+  expect((await create()).credentials.account).toBe(1);
+});
+
+it('leaves a key its password, and its phrase nowhere else, when that is typed again', async () => {
   ann.user.password = 'secret';
   const { keyId } = await ann.createWallet({ coin: 'btc' });
   const { mnemonic } = ann.get(KeyProvider).get(keyId, 'secret');
@@ -120,9 +131,11 @@ it('leaves a key its password when its phrase is typed again', async () => {
     () => ann.get(ProfileProvider).importMnemonic(mnemonic!),
     () => ann.createWallet({ coin: 'nvx', mnemonic }),
   ]) {
+    await ann.get(PersistenceProvider).storeProfileLegacy({ credentials: [{ mnemonic }] });
     await type();
     expect(ann.get(KeyProvider).get(keyId, 'secret').mnemonic).toBe(mnemonic);
     expect(ann.get(KeyProvider).isPrivKeyEncrypted(keyId)).toBe(true);
+    expect(await ann.get(ProfileProvider).getProfileLegacy()).toBeUndefined();
   }
 });
 

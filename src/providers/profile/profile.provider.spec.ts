@@ -241,6 +241,19 @@ describe('ProfileProvider', () => {
     expect(JSON.stringify(await persistence.getProfile())).not.toContain(a.mnemonic);
   });
 
+  it('asks for free space if the wallets of an earlier version can not be stored anew', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    await persistence.storeProfile({
+      credentials: [{ ...credentialsOf(a, 'old'), mnemonic: a.mnemonic }],
+    });
+    vi.spyOn(persistence, 'storeProfile').mockRejectedValueOnce(new Error('The disk is full'));
+    await expect(profiles.loadAndBindProfile()).rejects.toThrow(
+      'Make sure that there is free space',
+    );
+    await profiles.loadAndBindProfile();
+    expect(idsOf(profiles.getWallets())).toBe('old');
+  });
+
   it('completes an old wallet, and keeps what else comes to be known of it', async () => {
     await start({ ...credentialsOf(a, 'a1'), proof: undefined });
     const { credentials } = profiles.getWallet('a1')!;
@@ -438,6 +451,20 @@ describe('ProfileProvider', () => {
       const key = { ...a.toObj(), mnemonic: b.mnemonic };
       expect(await importFile({ credentials: credentialsOf(a, 'a2'), key })).toBe(a.id);
       expect(keys.get(a.id, 'secret').mnemonic).toBe(a.mnemonic);
+    });
+
+    it('and leaves no phrase in the open whose key gets a password', async () => {
+      const credentials = [a, b].map(({ mnemonic }) => ({ mnemonic }));
+      await persistence.storeProfileLegacy({ credentials });
+      for (const [key, left] of [
+        [a, { credentials: [{ mnemonic: b.mnemonic }] }],
+        [b, undefined],
+      ] as const) {
+        answers = ['secret', 'secret'];
+        await importFile({ credentials: credentialsOf(key, key.id), key: key.toObj() });
+        expect(keys.isPrivKeyEncrypted(key.id)).toBe(true);
+        expect(await profiles.getProfileLegacy()).toEqual(left);
+      }
     });
 
     it('but keeps no secrets that none of its wallets uses', async () => {

@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import type { Credentials } from 'wallet-client';
+import { failToStore } from '../../models/obstacle';
 import { Profile } from '../../models/profile';
 import { Turns } from '../../models/turns';
 import { DamageProvider } from '../damage/damage.provider';
@@ -112,7 +113,7 @@ export class StoredProfile {
       profile.credentials = credentials;
       for (const key of keys) profile.addKey(key.toObj());
       profile.dirty = true;
-    });
+    }).catch(failToStore);
     await this.settleOrLater();
   }
 

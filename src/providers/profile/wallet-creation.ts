@@ -36,6 +36,11 @@ export class WalletCreation {
   /** @param addingNewWallet whether the key has wallets already. If not, it is offered a password. */
   async createWallet(addingNewWallet: boolean, opts: CreateWalletOpts): Promise<Wallet> {
     const password = (await this.keys.handleEncryptedWallet(opts.keyId)) ?? opts.password;
+    // Tells of a full disk before the service has a wallet that can't be stored: each takes one of the
+    // key's twenty accounts.
+    await this.stored.change((profile) => {
+      profile.dirty = true;
+    });
     const created = await this.source.create({ ...opts, password }, this.velkerIds());
     return this.addNewWallet(created, addingNewWallet, opts);
   }

@@ -86,6 +86,15 @@ it('joins an account if its holder agrees, and keeps its cards when it joins aga
   expect(await list()).toEqual([]);
 });
 
+it('needs no other invitation when an account could not be stored at first', async () => {
+  const { link } = await services.inviteToAccount({});
+  const store = vi.spyOn(device.get(PersistenceProvider), 'setQuenroAccount');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  expect(await pair(link)).toMatchObject({ error: 'The disk is full' });
+  expect(await pair(link)).toMatchObject({ error: null, paired: true });
+  expect(await list()).toHaveLength(1);
+});
+
 it('lets no stranger take the place of an account, though the link names its address', async () => {
   const { apiContext } = await pair((await services.inviteToAccount({})).link);
   const mallory = { email: 'mallory@example.com', givenName: 'Mallory', familyName: 'Cook' };

@@ -54,6 +54,9 @@ export class QuenroAccountProvider {
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly translate = inject(TranslateProvider);
 
+  /** By secret, what has joined an account that is not stored yet. The service takes each secret once. */
+  private readonly joined = new Map<string, ApiContext>();
+
   constructor() {
     this.logger.debug('QuenroAccountProvider initialized');
   }
@@ -163,7 +166,9 @@ export class QuenroAccountProvider {
     let apiContext: ApiContext;
     let info: BasicInfo;
     try {
-      apiContext = await this.createToken({ ...pairData, otp });
+      const joined = this.joined.get(pairData.secret);
+      apiContext = { ...(joined ?? (await this.createToken({ ...pairData, otp }))), pairData };
+      this.joined.set(pairData.secret, apiContext);
       info = await new Promise((resolve, reject) =>
         this.fetchBasicInfo(apiContext, (error, info) =>
           info ? resolve(info) : reject(new Error(error!)),
@@ -173,7 +178,9 @@ export class QuenroAccountProvider {
       this.onGoingProcess.clear();
     }
     await this.requireSameHolder(apiContext, info);
-    return (await this.confirm(apiContext, info, reason)) ? apiContext : undefined;
+    const agreed = await this.confirm(apiContext, info, reason);
+    this.joined.delete(pairData.secret);
+    return agreed ? apiContext : undefined;
   }
 
   /**

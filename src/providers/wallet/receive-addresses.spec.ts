@@ -31,6 +31,27 @@ it('keeps an address until a new one is asked for', async () => {
   expect(addresses).toEqual([third, second, first]);
 });
 
+it('uses up one address however often the device can not store it', async () => {
+  const store = vi.spyOn(device.get(PersistenceProvider), 'storeLastAddress');
+  store.mockRejectedValue(new Error('The disk is full'));
+  await expect(wallets.getAddress(wallet)).rejects.toThrow('The disk is full');
+  await expect(wallets.getAddress(wallet, true)).rejects.toThrow('The disk is full');
+  store.mockRestore();
+  const first = await wallets.getAddress(wallet);
+  const second = await wallets.getAddress(wallet, true);
+  const addresses = (await wallets.getMainAddresses(wallet)).map(({ address }) => address);
+  expect(addresses).toEqual([second, first]);
+});
+
+it('gives a newer address than another velker has got meanwhile', async () => {
+  const store = vi.spyOn(device.get(PersistenceProvider), 'storeLastAddress');
+  store.mockRejectedValueOnce(new Error('The disk is full'));
+  await expect(wallets.getAddress(wallet)).rejects.toThrow('The disk is full');
+  const [unstored] = await wallets.getMainAddresses(wallet);
+  await wallets.expireAddress(wallet.id);
+  expect(await wallets.getAddress(wallet)).not.toBe(unstored.address);
+});
+
 it('gives no address from the store that the wallet does not own', async () => {
   const own = await wallets.getAddress(wallet);
   const other = await device.createWallet({ coin: 'bch' });

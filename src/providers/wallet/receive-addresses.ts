@@ -25,6 +25,8 @@ export class ReceiveAddresses {
   private readonly twcError = inject(TwcErrorProvider);
 
   private isPopupOpen = false;
+  /** By wallet, the address that the service has given out last, until the device has stored it. */
+  private readonly unstored = new Map<string, WalletAddress>();
 
   async getAddress(wallet: Wallet, forceNew = false): Promise<string> {
     if (!wallet.areMembersKnown()) throw new Error(this.twcError.msg('MEMBERS_UNCONFIRMED'));
@@ -49,6 +51,7 @@ export class ReceiveAddresses {
 
   private async store(wallet: Wallet, { address, path }: WalletAddress): Promise<string> {
     await this.persistence.storeLastAddress(wallet.id, { address, path });
+    this.unstored.delete(wallet.id);
     return address;
   }
 
@@ -56,7 +59,9 @@ export class ReceiveAddresses {
   async renewAddress(wallet: Wallet, isAskedFor = false): Promise<string> {
     if (!wallet.isComplete()) throw new Error(this.twcError.msg('WALLET_NOT_COMPLETE'));
     if (wallet.needsBackup) throw new Error(this.twcError.msg('WALLET_NEEDS_BACKUP'));
-    return this.store(wallet, await this.createAddress(wallet, isAskedFor));
+    // The service gives out few addresses that nobody pays: a full disk must not use them up.
+    const unstored = this.unstored.get(wallet.id);
+    return this.store(wallet, unstored ?? (await this.createAddress(wallet, isAskedFor)));
   }
 
   private async createAddress(wallet: Wallet, isAskedFor: boolean): Promise<WalletAddress> {
@@ -67,7 +72,10 @@ export class ReceiveAddresses {
       const created = await answerOf<WalletAddress>((done) =>
         wallet.createAddress({ after }, done),
       );
-      if (this.address.isValid(created.address)) return created;
+      if (this.address.isValid(created.address)) {
+        this.unstored.set(wallet.id, created);
+        return created;
+      }
       this.logger.error('Invalid address generated:', created.address);
     } catch (cause) {
       if (cause instanceof this.twc.getErrors().MAIN_ADDRESS_GAP_REACHED) {
@@ -105,6 +113,7 @@ export class ReceiveAddresses {
 
   async expireAddress(walletId: string): Promise<void> {
     this.logger.info('Cleaning Address', walletId);
+    this.unstored.delete(walletId);
     await this.persistence.clearLastAddress(walletId);
   }
 

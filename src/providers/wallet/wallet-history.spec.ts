@@ -110,6 +110,16 @@ it.each([
   expect(await fetching).toEqual(times);
 });
 
+it('gives the whole history although the device can not note that', async () => {
+  const error = vi.spyOn(console, 'error').mockReturnValue();
+  const note = vi.spyOn(device.get(PersistenceProvider), 'setInitialTxCacheCleared');
+  note.mockRejectedValue(new Error('The disk is full'));
+  serve(['a 1']);
+  expect(await fetched()).toEqual(['a']);
+  expect(wallet.completeHistoryIsValid).toBe(true);
+  expect(error.mock.calls.join()).toContain('The disk is full');
+});
+
 it('reports to the latest caller, who is refused', async () => {
   serve(['a 1']);
   const [first, second] = [vi.fn(), vi.fn()];

@@ -171,7 +171,10 @@ export class WalletHistory {
     }
     // Nothing of a deleted wallet is to stay on the device.
     if (wallet.started === false || this.doubted.has(wallet.id)) return;
-    await this.persistence.setInitialTxCacheCleared(wallet.id, true);
+    // All that was fetched is there without the mark as well.
+    await this.persistence
+      .setInitialTxCacheCleared(wallet.id, true)
+      .catch((error) => this.logger.error('Could not note that the history is whole:', error));
   }
 
   private async getSavedTxs(wallet: Wallet): Promise<TxHistoryItem[]> {

@@ -34,7 +34,7 @@ import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { WideHeaderPage } from '../../templates/wide-header-page/wide-header-page';
-import { exchangeErrorText, isRevoked } from './exchange-errors';
+import { exchangeErrorText, isRevoked, needsLogin } from './exchange-errors';
 import { isPurchase, signedAmount } from './operation-texts';
 
 /** The user's account at the exchange: links it, and leads to buys and sales. */
@@ -98,14 +98,17 @@ export class CoinbasePage {
   /** A code serves once, but the page may be shown again. */
   private isCodeUsed = false;
 
-  ionViewWillEnter(): void {
+  async ionViewWillEnter(): Promise<void> {
     this.isShown = true;
     const code = this.isCodeUsed ? undefined : this.code();
     this.isCodeUsed = true;
+    // Whoever has a token as well was asked to log in anew.
+    const isPending =
+      !!code && (await this.coinbase.isLoginPending(this.state()).catch(() => false));
     this.coinbase.getStoredToken((token) => {
       // A link may come to a build without the exchange, which `init` tells.
       const isOffered = !!this.coinbase.api.credentials.CLIENT_ID;
-      if (code && !token && isOffered) void this.submitOauthCode(code, this.state());
+      if (code && (!token || isPending) && isOffered) void this.submitOauthCode(code, this.state());
       else void this.init();
     });
   }
@@ -123,6 +126,11 @@ export class CoinbasePage {
     } catch (error) {
       this.loading.set(false);
       await this.showError(error);
+      if (needsLogin(error)) {
+        // Offers one. At the same account, all that is pending goes on.
+        this.accessToken.set(undefined);
+        return;
+      }
       if (isRevoked(error)) this.coinbase.logout();
       if (this.isShown) await this.stack.pop();
       return;

@@ -16,6 +16,11 @@ export function isRevoked(error: unknown): boolean {
   return firstOf((Object(error) as ExchangeError).errors)?.id === 'revoked_token';
 }
 
+/** The exchange takes the stored tokens no more, as when its answer with newer ones got lost. */
+export function needsLogin(error: unknown): boolean {
+  return (Object(error) as ExchangeError).error === 'invalid_grant';
+}
+
 function firstOf(errors: ExchangeError['errors']) {
   return Array.isArray(errors) ? errors.at(0) : undefined;
 }

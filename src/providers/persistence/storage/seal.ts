@@ -1,7 +1,7 @@
 import { xchacha20poly1305 } from '@noble/ciphers/chacha.js';
 import { managedNonce, randomBytes } from '@noble/ciphers/utils.js';
 import { base64 } from '@scure/base';
-import { Obstacle } from '../../../models/obstacle';
+import { Obstacle, failToStore } from '../../../models/obstacle';
 import { translatable } from '../../../models/translatable';
 import type { KeyVault } from '../../../platform/key-vault/key-vault';
 
@@ -37,7 +37,8 @@ export class Seal {
     // A new key would lock out all that the lost one sealed.
     if (await keptText.isNeeded()) fail(LOST);
     const dataKey = randomBytes(KEY_LENGTH);
-    await keptText.write(await vault.keep(dataKey));
+    const keep = async () => keptText.write(await vault.keep(dataKey));
+    await keep().catch(failToStore);
     return new Seal(dataKey);
   }
 
