@@ -8,7 +8,10 @@ import { findMember } from './wallets';
 /** Milliseconds by which the time of a request may differ from the service's. */
 const LARGEST_DIFFERENCE = 5 * 60_000;
 
-/** A valid key without owner: checking a stranger takes as long as checking a member. */
+/**
+ * Checking a stranger takes as long as checking a member. Everyone can sign with this key: its private
+ * half is 1.
+ */
 const NOBODY = '0279be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
 
 /** The signature is for another time, or used up. The client sets its clock, and signs anew. */
@@ -50,7 +53,7 @@ export class RequestGate {
     const member = findMember(this.service, id);
     const key = member?.wallet.velkers.find((velker) => velker.id === id)?.requestPubKey;
     const isSigned = isSignedBy(key ?? NOBODY, text, signature);
-    if (!member || !isSigned) throw new errors.NOT_AUTHORIZED();
+    if (!member || !key || !isSigned) throw new errors.NOT_AUTHORIZED();
     // Browsers repeat a request by themselves if the connection ends before its answer.
     if (this.taken.has(requestId)) throw new ClockError();
     this.remember(requestId, Number(time) + LARGEST_DIFFERENCE, now);
