@@ -117,6 +117,21 @@ it('tells the others of a block though someone who waits for it is gone', async 
   expect(await read()).toMatchObject([{ type: 'NewIncomingTx' }, { type: 'NewBlock' }]);
 });
 
+it('starts on a full disk, and tells later what it could not store', async () => {
+  const { address } = await alice.ask('createAddress', {});
+  const read = reader(alice);
+  await read();
+  const freeDisk = bed.fillDisk();
+  bed.service.stop();
+  const chain = bed.chains.of('btc', 'livenet');
+  chain.fund(address, 7000n);
+  bed.start();
+  freeDisk();
+  chain.mine();
+  await Promise.resolve();
+  expect(await read()).toMatchObject([{ type: 'NewIncomingTx' }, { type: 'NewBlock' }]);
+});
+
 it('sends pushes to the devices of others, and mails in the language of each', async () => {
   const phone = { token: 'phone', platform: 'ios' as const, packageName: 'org.fernwick' };
   await alice.ask('pushNotificationsSubscribe', { ...phone, token: 'own' });

@@ -43,15 +43,16 @@ export function openWalletService(options: {
   const gate = new RequestGate(service);
   const all = coinCodes.flatMap((coin) => networkNames.map((network) => chains.of(coin, network)));
   const unfollow = all.map((chain) => {
-    followChain(service, chain);
-    return chain.onEvents(() => {
+    const follow = () => {
       try {
         followChain(service, chain);
       } catch (error) {
         // The next event brings this one along.
         console.error('An event of a chain could not be handled:', error);
       }
-    });
+    };
+    follow();
+    return chain.onEvents(follow);
   });
   resumeScans(service);
   return Object.assign(service, {
