@@ -20,8 +20,9 @@ export interface Chain {
   /** The same, summed up for each address that has some. */
   balances(addresses: readonly string[]): ChainBalance[];
   /**
-   * The funds of any address. The balance counts the mempool, `confirmedBalance` leaves out what is
-   * only received there. `nonce` is the lowest number that no transaction of an eth address has.
+   * The funds of any address. The balance counts the mempool, without what can't be made yet;
+   * `confirmedBalance` leaves out what is only received there. `nonce` is the lowest number that no
+   * transaction of an eth address has.
    */
   account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number };
   /** Newest first: the mempool by time, then block by block. */
