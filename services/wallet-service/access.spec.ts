@@ -69,6 +69,16 @@ it('takes no request again that was signed before a restart', async () => {
   await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({ code: 'CLOCK' });
 });
 
+it('goes by its clock when that is set back, and takes no request again', async () => {
+  const headers = alice.headersFor('getStatus', {});
+  await bed.ask('getStatus', {}, headers);
+  bed.time -= 3_600_000;
+  await alice.ask('getStatus', {});
+  await alice.ask('getStatus', {});
+  bed.time += 3_600_000;
+  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({ code: 'CLOCK' });
+});
+
 it('keeps a member from the proposals of other wallets', async () => {
   const [carol] = await createTestWallet(bed);
   await carol.ask('createAddress', {});

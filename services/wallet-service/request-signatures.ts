@@ -23,7 +23,7 @@ export class ClockError extends Error {
 export class RequestGate {
   /** Ids of requests with the time (ms) from which on they are too old anyway. */
   private readonly taken = new Map<string, number>();
-  private readonly start: number;
+  private start: number;
 
   constructor(private readonly service: Service) {
     // Earlier requests may have been taken before a restart.
@@ -45,6 +45,8 @@ export class RequestGate {
       throw new errors.NOT_AUTHORIZED();
     }
     const now = this.service.now();
+    // The clock was set back, and members sign by it.
+    if (now < this.start) this.start = now;
     if (Number(time) < this.start || Math.abs(Number(time) - now) > LARGEST_DIFFERENCE) {
       throw new ClockError();
     }
