@@ -43,7 +43,10 @@ export interface Chain {
 
   /** What happened after the event numbered `after`, in order. Kept, so a reader can catch up. */
   events(after: number, limit?: number): ChainEvent[];
-  /** Calls `listener` soon after new events were stored. Gives the way to stop it. */
+  /**
+   * Calls `listener` now, as there may be events from before, and soon after new ones were stored. What
+   * it couldn't do is due again with the next. Gives the way to stop it.
+   */
   onEvents(listener: () => void): () => void;
 }
 

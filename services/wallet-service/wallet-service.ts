@@ -43,18 +43,7 @@ export function openWalletService(options: {
   };
   const gate = new RequestGate(service);
   const all = coinCodes.flatMap((coin) => networkNames.map((network) => chains.of(coin, network)));
-  const unfollow = all.map((chain) => {
-    const follow = () => {
-      try {
-        followChain(service, chain);
-      } catch (error) {
-        // The next event brings this one along.
-        console.error('An event of a chain could not be handled:', error);
-      }
-    };
-    follow();
-    return chain.onEvents(follow);
-  });
+  const unfollow = all.map((chain) => chain.onEvents(() => followChain(service, chain)));
   resumeScans(service);
   return Object.assign(service, {
     addRoutes: (app: FastifyInstance) => addWalletRoutes(app, service, gate),
