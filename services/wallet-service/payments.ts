@@ -120,15 +120,11 @@ function planBitcoin(service: Service, wallet: Wallet, request: Request): Paymen
   const sizeOf = (inputCount: number, hasChange: boolean) =>
     estimateSize(wallet, inputCount, hasChange ? withChange : paid);
 
-  const utxos = utxosOf(service, wallet);
   const selection =
     request.inputs !== undefined
-      ? takeInputs(wallet, utxos, request, amount)
-      : chooseInputs(service, wallet, utxos, request, amount, sizeOf);
+      ? takeInputs(service, wallet, request, amount)
+      : chooseInputs(service, wallet, request, amount, sizeOf);
   const { inputs, fee, change } = selection;
-  // A merchant who has kept an earlier payment could be paid by both.
-  const isLeft = (utxo: Utxo) => utxo.exposed && utxo.confirmations > 0 && !inputs.includes(utxo);
-  if (request.payProUrl && utxos.some(isLeft)) throw new errors.LOCKED_FUNDS();
   const size = sizeOf(inputs.length, change > 0n);
   if (size > LARGEST_TRANSACTION) {
     throw new errors.COULD_NOT_BUILD_TRANSACTION('The payment needs too many inputs');
@@ -145,8 +141,8 @@ function planBitcoin(service: Service, wallet: Wallet, request: Request): Paymen
 }
 
 /** Send max names its inputs and the fee: what neither the payment nor the fee takes comes back. */
-function takeInputs(wallet: Wallet, all: Utxo[], request: Request, amount: bigint): Selection {
-  const utxos = new Map(all.map((utxo) => [outpointOf(utxo), utxo]));
+function takeInputs(service: Service, wallet: Wallet, request: Request, amount: bigint): Selection {
+  const utxos = new Map(utxosOf(service, wallet).map((utxo) => [outpointOf(utxo), utxo]));
   const wanted = new Set(request.inputs!.map(outpointOf));
   const inputs = Array.from(wanted, (outpoint) => {
     const utxo = utxos.get(outpoint);
@@ -163,7 +159,6 @@ function takeInputs(wallet: Wallet, all: Utxo[], request: Request, amount: bigin
 function chooseInputs(
   service: Service,
   wallet: Wallet,
-  all: Utxo[],
   request: Request,
   amount: bigint,
   sizeOf: (inputCount: number, hasChange: boolean) => number,
@@ -176,6 +171,7 @@ function chooseInputs(
       (inputCount, hasChange) => feeOf(sizeOf(inputCount, hasChange), rate),
       coins[wallet.coin].dust,
     );
+  const all = utxosOf(service, wallet);
   const confirmed = all.filter(({ confirmations }) => confirmations > 0);
   const allowed = request.excludeUnconfirmedUtxos ? confirmed : all;
   const isFree = ({ locked }: Utxo) => !locked;
