@@ -45,6 +45,8 @@ export interface Invoice {
   buyerProvidedInfo: { selectedTransactionCurrency?: string };
   /** Those that have paid it. */
   transactions?: { txid: string }[];
+  /** The coin that has paid it. */
+  transactionCurrency?: string;
 }
 
 export interface InvoiceOptions extends Pick<Invoice, 'price' | 'currency'> {
@@ -127,7 +129,8 @@ export class Invoices {
     const row = this.read(id);
     if (!row) return undefined;
     const transactions = row.txid ? [{ txid: row.txid }] : [];
-    return { ...row.invoice, status: this.statusOf(row), transactions };
+    const transactionCurrency = row.coin?.toUpperCase();
+    return { ...row.invoice, status: this.statusOf(row), transactions, transactionCurrency };
   }
 
   /** What a payer has to know who has chosen a coin. Null for one that isn't taken. */
