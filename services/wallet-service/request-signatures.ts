@@ -66,6 +66,8 @@ export class RequestGate {
     this.taken.set(requestId, end);
     // In the order of arrival, which is nearly that of their ends.
     for (const [id, end] of this.taken) {
+      // Taken before the clock was set back.
+      if (end > now + 2 * LARGEST_DIFFERENCE) continue;
       if (end >= now) break;
       this.taken.delete(id);
     }
