@@ -75,9 +75,7 @@ function toVelker(row: Record<string, unknown>): Velker {
   };
 }
 
-/** Undefined also for a seat that nobody can act for. */
 export function findMember(service: Service, velkerId: string): Member | undefined {
-  if (velkerId.length > ID_LENGTH) return undefined;
   const row = service.db.sql('SELECT walletId FROM velkers WHERE id = ?').get(velkerId);
   const wallet = row && findWallet(service, row['walletId'] as string);
   return wallet && { id: velkerId, wallet };
