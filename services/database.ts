@@ -19,6 +19,8 @@ export class Database {
     this.db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL');
     this.write(() => {
       const done = Number(this.sql('PRAGMA user_version').get()?.['user_version']);
+      // On a full disk it opens all the same, as long as nothing is written.
+      if (done >= steps.length) return;
       for (const step of steps.slice(done)) this.db.exec(step);
       this.db.exec(`PRAGMA user_version = ${steps.length}`);
     });

@@ -103,11 +103,13 @@ it('keeps a payment whose number comes too early until the gap is filled', () =>
   const chain = openChain();
   const early = chain.broadcast(sign(alice, { nonce: 1n }));
   expect(chain.account(aliceAddress).nonce).toBe(0);
+  expect(chain.account(bobAddress).balance).toBe(0n);
   chain.mine();
   expect(chain.transaction(early)!.height).toBeUndefined();
 
   chain.broadcast(sign(alice, { value: 1n }));
   expect(chain.account(aliceAddress).nonce).toBe(2);
+  expect(chain.account(bobAddress).balance).toBe(ETHER + 1n);
   chain.mine();
   expect(chain.transaction(early)!.height).toBe(chain.height);
   expect(chain.account(bobAddress).confirmedBalance).toBe(ETHER + 1n);

@@ -79,7 +79,10 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     const sent = this.sentFrom(own);
     const rest = balance - sum(sent.map(({ inputs: [from] }) => from.amount));
     const confirmedBalance = rest > 0n ? rest : 0n;
-    const received = this.waiting(own).filter(({ outputs: [to] }) => to.address === own);
+    const senders = new Set(this.waiting(own).map(({ inputs: [from] }) => from.address));
+    const received = Array.from(senders, (sender) => this.due(sender))
+      .flat()
+      .filter(({ outputs: [to] }) => to.address === own);
     const numbers = new Set(sent.map(({ inputs: [from] }) => from.vout));
     let next = nonce;
     while (numbers.has(next)) next++;
@@ -101,6 +104,19 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     return this.sentFrom(address).some(
       ({ inputs: [from], raw }) => from.vout <= vout && this.read(raw).gasPrice < this.gasPrice(),
     );
+  }
+
+  /** Refuses a payment that can't be made yet: for shops, which give something for it at once. */
+  broadcastDue(raw: string): string {
+    return this.db.write(() => {
+      const txid = this.broadcast(raw);
+      const { height, inputs } = this.transaction(txid)!;
+      const isDue = this.due(inputs[0].address).some((payment) => payment.txid === txid);
+      if (height === undefined && !isDue) {
+        throw new ChainError('the account can not make the payment yet');
+      }
+      return txid;
+    });
   }
 
   fund(address: string, amount: bigint): string {
@@ -206,7 +222,7 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
   protected override fillBlock(height: number): void {
     const paid = new Map<string, bigint>();
     // What an account pays is taken in the order of its numbers.
-    const waiting = this.allWaiting().sort((a, b) => a.inputs[0].vout - b.inputs[0].vout);
+    const waiting = this.allWaiting().sort(byNumber);
     for (const { txid, raw, fee, inputs, outputs } of waiting) {
       const [{ address: from, amount: cost, vout: nonce }] = inputs;
       const [{ address: to = '', amount }] = outputs;
@@ -234,6 +250,23 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     return this.waiting(address).filter(({ inputs }) => inputs[0].address === address);
   }
 
+  /**
+   * What an account has sent that can be made as things stand: no number is missing before it, and the
+   * funds do for all. The rest may wait for ever.
+   */
+  private due(address: string): ChainTransaction[] {
+    let { balance, nonce } = this.state(address);
+    const due = [];
+    for (const payment of this.sentFrom(address).sort(byNumber)) {
+      const [{ amount, vout }] = payment.inputs;
+      if (vout !== nonce || amount > balance) break;
+      due.push(payment);
+      balance -= amount;
+      nonce++;
+    }
+    return due;
+  }
+
   private state(address: string): { balance: bigint; nonce: number } {
     const row = this.db.sql('SELECT balance, nonce FROM accounts WHERE address = ?').get(address);
     return { balance: BigInt(String(row?.['balance'] ?? 0)), nonce: Number(row?.['nonce'] ?? 0) };
@@ -256,6 +289,10 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     this.mine();
     return key;
   }
+}
+
+function byNumber(a: ChainTransaction, b: ChainTransaction): number {
+  return a.inputs[0].vout - b.inputs[0].vout;
 }
 
 /** What a payment takes anywhere, with the data that the chain stores. */

@@ -20,8 +20,9 @@ export interface Chain {
   /** The same, summed up for each address that has some. */
   balances(addresses: readonly string[]): ChainBalance[];
   /**
-   * The funds of any address. The balance counts the mempool, `confirmedBalance` leaves out what is
-   * only received there. `nonce` is the lowest number that no transaction of an eth address has.
+   * The funds of any address. The balance counts the mempool, without what can't be made yet;
+   * `confirmedBalance` leaves out what is only received there. `nonce` is the lowest number that no
+   * transaction of an eth address has.
    */
   account(address: string): { balance: bigint; confirmedBalance: bigint; nonce: number };
   /** Newest first: the mempool by time, then block by block. */
@@ -42,7 +43,10 @@ export interface Chain {
 
   /** What happened after the event numbered `after`, in order. Kept, so a reader can catch up. */
   events(after: number, limit?: number): ChainEvent[];
-  /** Calls `listener` soon after new events were stored. Gives the way to stop it. */
+  /**
+   * Calls `listener` now, as there may be events from before, and soon after new ones were stored. What
+   * it couldn't do is due again with the next. Gives the way to stop it.
+   */
   onEvents(listener: () => void): () => void;
 }
 

@@ -10,16 +10,21 @@ it('tells what happened, also after a restart', async () => {
   let chains = openChains({ folder, byHand: true });
   let chain = chains.of('btc', 'livenet');
   const start = chain.events(0).at(-1)!.id;
-  const listener = vi.fn();
+  const listener = vi.fn().mockImplementationOnce(() => {
+    throw new Error('The disk is full');
+  });
+  const report = vi.spyOn(console, 'error').mockReturnValue();
   const stop = chain.onEvents(listener);
+  report.mockRestore();
+  expect(listener).toHaveBeenCalledTimes(1);
   const first = chain.fund(ADDRESS, 1000n);
   const second = chain.fund(ADDRESS, 2000n);
   await Promise.resolve();
-  expect(listener).toHaveBeenCalledTimes(1);
+  expect(listener).toHaveBeenCalledTimes(2);
   stop();
   chain.mine();
   await Promise.resolve();
-  expect(listener).toHaveBeenCalledTimes(1);
+  expect(listener).toHaveBeenCalledTimes(2);
   chains.close();
 
   chains = openChains({ folder, byHand: true });

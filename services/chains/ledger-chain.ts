@@ -167,6 +167,7 @@ export abstract class LedgerChain<T extends { txid: string }> implements Chain {
   }
 
   onEvents(listener: () => void): () => void {
+    this.attempt(listener);
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
   }

@@ -1,8 +1,10 @@
+import { addr, Transaction } from 'micro-eth-signer';
 import type { CoinCode } from '../../wallet-client/wire';
 import { PayProV2 } from '../../wallet-client/payment-protocol';
+import { openChains } from '../chains/chains';
 import type { Services } from '../start-services';
 import { ask, Person, startTestServices } from '../testing';
-import type { Invoice, InvoiceOptions } from './invoices';
+import { type Invoice, type InvoiceOptions, Invoices } from './invoices';
 
 let services: Services;
 beforeAll(async () => {
@@ -74,4 +76,38 @@ it('refuses what it can not take', async () => {
   expect(await read('x')).toEqual({ message: 'There is no such invoice' });
   const { url } = await create({ network: 'testnet' });
   expect(new URL(url).hostname).toBe('test.localhost');
+});
+
+const ETHER = 10n ** 18n;
+
+it.each([
+  ['whose number comes too early', 5n, 1n],
+  ['for which an earlier one leaves nothing', 1n, ETHER],
+])('takes no payment of eth %s', (_name, nonce, spent) => {
+  const chains = openChains({ byHand: true });
+  const chain = chains.ethereum('livenet');
+  const invoices = new Invoices({ chains });
+  const payer = addr.random();
+  const gas = { gasPrice: 10n ** 10n, gasLimit: 21_000n };
+  const sign = (to: string, value: bigint, nonce: bigint) =>
+    Transaction.prepare({ type: 'legacy', chainId: 1n, to, value, nonce, data: '', ...gas }, false)
+      .signBy(payer.privateKey)
+      .toHex();
+  chain.fund(payer.address, ETHER + gas.gasPrice * gas.gasLimit);
+  chain.mine();
+  chain.broadcast(sign(addr.random().address, spent, 0n));
+
+  const { id, paymentTotals } = invoices.create({ price: 50, currency: 'USD' }, 1);
+  const { toAddress } = invoices.requestPayment(id, 'ETH') as { toAddress: string };
+  const raw = sign(toAddress, BigInt(paymentTotals['ETH']), nonce);
+  const pay = () => invoices.pay(id, 'ETH', raw);
+  expect(pay).toThrow('The network refused the payment');
+  expect(chain.history([toAddress])).toEqual([]);
+  // Anyone can bring it there.
+  chain.broadcast(raw);
+  expect(pay).toThrow('The network refused the payment');
+  expect(invoices.find(id)).toMatchObject({ status: 'new' });
+  expect(chain.account(toAddress).balance).toBe(0n);
+  invoices.close();
+  chains.close();
 });

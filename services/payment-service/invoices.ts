@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { coinCodes, coins } from '../../wallet-client/coins';
 import type { CoinCode, NetworkName } from '../../wallet-client/wire';
-import { type Chain, ChainError, type ChainTransaction } from '../chains/chain';
+import { ChainError, type ChainTransaction } from '../chains/chain';
 import type { Chains } from '../chains/chains';
 import { Database } from '../database';
 import { DepositAddresses, SEED_TABLE } from '../deposit-addresses';
@@ -45,6 +45,8 @@ export interface Invoice {
   buyerProvidedInfo: { selectedTransactionCurrency?: string };
   /** Those that have paid it. */
   transactions?: { txid: string }[];
+  /** The coin that has paid it. */
+  transactionCurrency?: string;
 }
 
 export interface InvoiceOptions extends Pick<Invoice, 'price' | 'currency'> {
@@ -127,7 +129,8 @@ export class Invoices {
     const row = this.read(id);
     if (!row) return undefined;
     const transactions = row.txid ? [{ txid: row.txid }] : [];
-    return { ...row.invoice, status: this.statusOf(row), transactions };
+    const transactionCurrency = row.coin?.toUpperCase();
+    return { ...row.invoice, status: this.statusOf(row), transactions, transactionCurrency };
   }
 
   /** What a payer has to know who has chosen a coin. Null for one that isn't taken. */
@@ -161,7 +164,7 @@ export class Invoices {
     if (paid < BigInt(row.invoice.paymentTotals[currency])) {
       throw new Refusal('The payment is too low');
     }
-    const txid = broadcast(this.chains.of(coin, row.network), raw);
+    const txid = broadcast(this.chains, coin, row.network, raw);
     this.db.sql('UPDATE invoices SET coin = ?, txid = ? WHERE id = ?').run(coin, txid, id);
   }
 
@@ -210,9 +213,10 @@ function readCoin(currency: string): CoinCode | undefined {
   return coinCodes.find((coin) => coin.toUpperCase() === currency);
 }
 
-function broadcast(chain: Chain, raw: string): string {
+function broadcast(chains: Chains, coin: CoinCode, network: NetworkName, raw: string): string {
   try {
-    return chain.broadcast(raw);
+    if (coin === 'eth') return chains.ethereum(network).broadcastDue(raw);
+    return chains.of(coin, network).broadcast(raw);
   } catch (error) {
     if (!(error instanceof ChainError)) throw error;
     throw new Refusal(`The network refused the payment: ${error.message}`);

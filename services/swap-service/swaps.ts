@@ -86,10 +86,9 @@ export class Swaps {
     this.chains = chains;
     this.db = new Database(file ?? ':memory:', [TABLES], faults);
     this.addresses = new DepositAddresses(this.db);
-    this.stops = (['btc', 'bch'] as const).map((coin) => {
-      this.settle(coin);
-      return this.chainOf(coin).onEvents(() => this.settle(coin));
-    });
+    this.stops = (['btc', 'bch'] as const).map((coin) =>
+      this.chainOf(coin).onEvents(() => this.settle(coin)),
+    );
   }
 
   close(): void {

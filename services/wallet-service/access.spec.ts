@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { newPrivateKey, publicKeyOf } from '../../wallet-client/signing';
+import { RequestGate } from './request-signatures';
 import { createTestWallet, fund, TestBed, TestMember } from './testing';
 
 let bed: TestBed;
@@ -67,6 +68,30 @@ it('takes no request again that was signed before a restart', async () => {
   bed.time += 1;
   bed.restart();
   await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({ code: 'CLOCK' });
+});
+
+it('goes by its clock when that is set back, and takes no request again', async () => {
+  const headers = alice.headersFor('getStatus', {});
+  await bed.ask('getStatus', {}, headers);
+  bed.time -= 3_600_000;
+  await alice.ask('getStatus', {});
+  await alice.ask('getStatus', {});
+  bed.time += 3_600_000;
+  await expect(bed.ask('getStatus', {}, headers)).rejects.toMatchObject({ code: 'CLOCK' });
+});
+
+it('forgets old requests also after the clock was set back', () => {
+  const gate = new RequestGate(bed.service);
+  const ask = () =>
+    gate.memberOf('getStatus', alice.headersFor('getStatus', {}), Buffer.from('{}'));
+  ask();
+  bed.time -= 3_600_000;
+  for (let i = 0; i < 5; i++) {
+    ask();
+    bed.time += 301_000;
+  }
+  // The one that comes too early, and the last.
+  expect(gate['taken'].size).toBe(2);
 });
 
 it('keeps a member from the proposals of other wallets', async () => {

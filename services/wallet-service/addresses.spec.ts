@@ -116,6 +116,20 @@ it('sends no change to where no scan would look, however many proposals wait', a
   expect(paths).toContain('m/1/19');
 });
 
+it('scans again when told, after a full disk has kept the end of a scan from being stored', async () => {
+  const [member] = await createTestWallet(bed);
+  const ends = (scanStatus: string) =>
+    vi.waitFor(async () => {
+      expect((await member.ask('getStatus', {})).wallet.scanStatus).toBe(scanStatus);
+    }, 30_000);
+  const freeDisk = bed.fillDisk();
+  await member.ask('startScan', {});
+  await ends('error');
+  freeDisk();
+  await member.ask('startScan', {});
+  await ends('success');
+});
+
 it('takes a scan up again after a restart', async () => {
   const [member] = await createTestWallet(bed);
   await member.ask('startScan', {});

@@ -112,7 +112,9 @@ function tellOfConfirmation(service: Service, txid: string): void {
     .sql('DELETE FROM awaitedConfirmations WHERE txid = ? RETURNING velkerId')
     .all(txid);
   for (const { velkerId } of waiting) {
-    const { id, wallet } = findMember(service, velkerId as string)!;
-    notify(service, wallet, 'TxConfirmation', { recipientId: id, data: { txid } });
+    const member = findMember(service, velkerId as string);
+    // Its account may be in another wallet by now.
+    if (!member) continue;
+    notify(service, member.wallet, 'TxConfirmation', { recipientId: member.id, data: { txid } });
   }
 }

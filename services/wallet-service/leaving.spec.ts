@@ -143,6 +143,12 @@ describe('a wallet that was complete before the service lost it', () => {
     expect(await ann.ask('getWallet', {})).toMatchObject({ status: 'complete' });
     expect(await ben.ask('getWallet', {})).toMatchObject({ id: terms.id });
     await expect(join(ben, ben.provenVelker)).rejects.toMatchObject({ code: 'VELKER_IN_WALLET' });
+    // Its seat is stored under this id, and everyone knows the key.
+    const stranger = Object.assign(
+      new TestMember(bed, ann.wallet, newPrivateKey(), undefined, '0'.repeat(63) + '1'),
+      { id: `${ben.id} ${ann.wallet.id}` },
+    );
+    await expect(stranger.ask('getWallet', {})).rejects.toMatchObject({ code: 'NOT_AUTHORIZED' });
 
     await ben.ask('leaveWallet', { walletId: terms.id });
     await join(ben, ben.provenVelker);

@@ -86,6 +86,28 @@ it('spends what a refused payment would, as the merchant may have kept it', asyn
   await payer.broadcast(txp);
 });
 
+it('pays no merchant without what a refused payment would spend', async () => {
+  answer = { status: 400, body: { message: 'Sold out' } };
+  const refused = await propose();
+  await expect(payer.broadcast(refused)).rejects.toMatchObject({ message: 'Sold out' });
+  await fund(payer, 1_000_000n);
+  const outputs = [{ toAddress: PAYEE, amount: '5000' }];
+  const early = await payer.create({ outputs, payProUrl });
+  expect(early.inputs).not.toEqual(refused.inputs);
+  await payer.ask('removeTxProposal', refused);
+  const locked = { code: 'LOCKED_FUNDS' };
+  await expect(payer.publish(early)).rejects.toMatchObject(locked);
+
+  const waiting = await payer.publish(await payer.create({ outputs }));
+  expect(waiting.inputs).toEqual(refused.inputs);
+  await expect(propose()).rejects.toMatchObject(locked);
+  // Someone else keeps no payment.
+  await payer.ask('removeTxProposal', await payer.publish(await payer.create({ outputs })));
+  await payer.ask('removeTxProposal', waiting);
+  const renewed = await payer.publish(await payer.ask('renewTxProposal', early));
+  expect(renewed.inputs).toEqual(refused.inputs);
+});
+
 it('lets whoever signs last remove what the merchant has refused', async () => {
   answer = { status: 400, body: { message: 'Sold out' } };
   const [creator, last] = await createTestWallet(bed, { m: 2, n: 2 });

@@ -103,6 +103,35 @@ it('tells a member once of a confirmation that it asked for', async () => {
   expect(await types(readBob), 'confirmed already').toEqual(['TxConfirmation']);
 });
 
+it('tells the others of a block though someone who waits for it is gone', async () => {
+  const { address } = await alice.ask('createAddress', {});
+  const read = reader(alice);
+  await read();
+  const chain = bed.chains.of('btc', 'livenet');
+  const txid = chain.fund(address, 7000n);
+  bed.service.db
+    .sql('INSERT INTO awaitedConfirmations VALUES (?, ?)')
+    .run(txid, `${bob.id} ${alice.wallet.id}`);
+  chain.mine();
+  await Promise.resolve();
+  expect(await read()).toMatchObject([{ type: 'NewIncomingTx' }, { type: 'NewBlock' }]);
+});
+
+it('starts on a full disk, and tells later what it could not store', async () => {
+  const { address } = await alice.ask('createAddress', {});
+  const read = reader(alice);
+  await read();
+  const freeDisk = bed.fillDisk();
+  bed.service.stop();
+  const chain = bed.chains.of('btc', 'livenet');
+  chain.fund(address, 7000n);
+  bed.start();
+  freeDisk();
+  chain.mine();
+  await Promise.resolve();
+  expect(await read()).toMatchObject([{ type: 'NewIncomingTx' }, { type: 'NewBlock' }]);
+});
+
 it('sends pushes to the devices of others, and mails in the language of each', async () => {
   const phone = { token: 'phone', platform: 'ios' as const, packageName: 'org.fernwick' };
   await alice.ask('pushNotificationsSubscribe', { ...phone, token: 'own' });

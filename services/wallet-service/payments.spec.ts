@@ -229,17 +229,11 @@ describe('eth', () => {
     'knows a payment as sent though the disk was full when the network took it: %s',
     async (operation) => {
       const txp = await payer.sign(await publish(ETHER));
-      const { db } = bed.service;
-      const report = vi.spyOn(console, 'error').mockReturnValue();
-      db.sql(
-        `CREATE TRIGGER diskFull BEFORE INSERT ON notifications
-         BEGIN SELECT RAISE(ABORT, 'the disk is full'); END`,
-      ).run();
+      const freeDisk = bed.fillDisk();
       for (const ask of [() => payer.broadcast(txp), () => payer.ask(operation, txp)]) {
         await expect(ask()).rejects.toMatchObject({ status: 500 });
       }
-      db.sql('DROP TRIGGER diskFull').run();
-      report.mockRestore();
+      freeDisk();
       await expect(payer.ask(operation, txp)).rejects.toEqual(code('TX_ALREADY_BROADCASTED'));
     },
   );

@@ -10,7 +10,7 @@ import type { MemberOperations, WireProposal } from '../../wallet-client/wire';
 import { addAddress, CHANGE, sourceOf } from './addresses';
 import { broadcast } from './any-address';
 import { followChain } from './chain-events';
-import { outpointOf, utxosOf } from './funds';
+import { outpointOf, type Utxo, utxosOf } from './funds';
 import { NoAnswer, payMerchant } from './merchants';
 import { notify } from './notifications';
 import { planAnew, requireTimely } from './payments';
@@ -135,7 +135,11 @@ function checkFunds(service: Service, { wallet }: Member, proposal: Proposal): v
     const utxo = utxos.get(outpointOf(input));
     if (!utxo) throw new errors.INSUFFICIENT_FUNDS();
     if (utxo.locked) throw new errors.LOCKED_FUNDS();
+    utxos.delete(outpointOf(input));
   }
+  // A merchant who has kept an earlier payment could be paid by both.
+  const isExposed = ({ exposed, confirmations }: Utxo) => exposed && confirmations > 0;
+  if (payment.payProUrl && [...utxos.values()].some(isExposed)) throw new errors.LOCKED_FUNDS();
 }
 
 function about({ id, payment }: Proposal) {

@@ -8,7 +8,10 @@ import { findMember } from './wallets';
 /** Milliseconds by which the time of a request may differ from the service's. */
 const LARGEST_DIFFERENCE = 5 * 60_000;
 
-/** A valid key without owner: checking a stranger takes as long as checking a member. */
+/**
+ * Checking a stranger takes as long as checking a member. Everyone can sign with this key: its private
+ * half is 1.
+ */
 const NOBODY = '0279be667ef9dcbbac55a06295ce870b07029bfcdb2dce28d959f2815b16f81798';
 
 /** The signature is for another time, or used up. The client sets its clock, and signs anew. */
@@ -20,7 +23,7 @@ export class ClockError extends Error {
 export class RequestGate {
   /** Ids of requests with the time (ms) from which on they are too old anyway. */
   private readonly taken = new Map<string, number>();
-  private readonly start: number;
+  private start: number;
 
   constructor(private readonly service: Service) {
     // Earlier requests may have been taken before a restart.
@@ -42,6 +45,8 @@ export class RequestGate {
       throw new errors.NOT_AUTHORIZED();
     }
     const now = this.service.now();
+    // The clock was set back, and members sign by it.
+    if (now < this.start) this.start = now;
     if (Number(time) < this.start || Math.abs(Number(time) - now) > LARGEST_DIFFERENCE) {
       throw new ClockError();
     }
@@ -50,7 +55,7 @@ export class RequestGate {
     const member = findMember(this.service, id);
     const key = member?.wallet.velkers.find((velker) => velker.id === id)?.requestPubKey;
     const isSigned = isSignedBy(key ?? NOBODY, text, signature);
-    if (!member || !isSigned) throw new errors.NOT_AUTHORIZED();
+    if (!member || !key || !isSigned) throw new errors.NOT_AUTHORIZED();
     // Browsers repeat a request by themselves if the connection ends before its answer.
     if (this.taken.has(requestId)) throw new ClockError();
     this.remember(requestId, Number(time) + LARGEST_DIFFERENCE, now);
@@ -61,6 +66,8 @@ export class RequestGate {
     this.taken.set(requestId, end);
     // In the order of arrival, which is nearly that of their ends.
     for (const [id, end] of this.taken) {
+      // Taken before the clock was set back.
+      if (end > now + 2 * LARGEST_DIFFERENCE) continue;
       if (end >= now) break;
       this.taken.delete(id);
     }

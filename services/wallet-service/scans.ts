@@ -20,13 +20,16 @@ export function resumeScans(service: Service): void {
 }
 
 async function scan(service: Service, wallet: Wallet): Promise<void> {
+  service.scanning.add(wallet.id);
   try {
     await scanBranch(service, wallet, RECEIVE);
     if (!wallet.singleAddress) await scanBranch(service, wallet, CHANGE);
     finish(service, wallet, 'success');
   } catch (error) {
     console.error('Address scan failed:', error);
-    finish(service, wallet, 'error');
+    fail(service, wallet);
+  } finally {
+    service.scanning.delete(wallet.id);
   }
 }
 
@@ -42,6 +45,15 @@ async function scanBranch(service: Service, wallet: Wallet, branch: Branch): Pro
     if (!isPaid(service, wallet, address)) continue;
     markUsed(service, wallet.id, address);
     lastPaid = position;
+  }
+}
+
+/** What can't be stored stays noted as running, so the scan begins anew after a restart. */
+function fail(service: Service, wallet: Wallet): void {
+  try {
+    finish(service, wallet, 'error');
+  } catch (error) {
+    console.error('The end of an address scan could not be stored:', error);
   }
 }
 

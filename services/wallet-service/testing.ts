@@ -60,6 +60,24 @@ export class TestBed {
     this.start();
   }
 
+  /**
+   * The wallet service can store no notification, nor what it tells of, until the function that this
+   * gives is called.
+   */
+  fillDisk(): () => void {
+    const report = vi.spyOn(console, 'error').mockReturnValue();
+    this.service.db
+      .sql(
+        `CREATE TRIGGER diskFull BEFORE INSERT ON notifications
+         BEGIN SELECT RAISE(ABORT, 'the disk is full'); END`,
+      )
+      .run();
+    return () => {
+      this.service.db.sql('DROP TRIGGER diskFull').run();
+      report.mockRestore();
+    };
+  }
+
   stop(): void {
     this.service.stop();
     this.chains.close();

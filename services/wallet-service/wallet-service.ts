@@ -36,23 +36,14 @@ export function openWalletService(options: {
     now,
     stopped: false,
     sending: new Map(),
+    scanning: new Set(),
     // Some 30 MB each.
     histories: new Kept(1_000_000),
     balances: new Kept(100_000),
   };
   const gate = new RequestGate(service);
   const all = coinCodes.flatMap((coin) => networkNames.map((network) => chains.of(coin, network)));
-  const unfollow = all.map((chain) => {
-    followChain(service, chain);
-    return chain.onEvents(() => {
-      try {
-        followChain(service, chain);
-      } catch (error) {
-        // The next event brings this one along.
-        console.error('An event of a chain could not be handled:', error);
-      }
-    });
-  });
+  const unfollow = all.map((chain) => chain.onEvents(() => followChain(service, chain)));
   resumeScans(service);
   return Object.assign(service, {
     addRoutes: (app: FastifyInstance) => addWalletRoutes(app, service, gate),

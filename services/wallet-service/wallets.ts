@@ -41,8 +41,11 @@ export function findWallet(service: Service, id: string): Wallet | undefined {
     .sql('SELECT * FROM velkers WHERE walletId = ? ORDER BY position')
     .all(id)
     .map(toVelker);
+  // A full disk may have kept its end from being stored.
+  const hasScanFailed = row['scanStatus'] === 'running' && !service.scanning.has(id);
   return {
     ...(row as unknown as Omit<Wallet, 'velkers' | 'status' | 'singleAddress'>),
+    ...(hasScanFailed && { scanStatus: 'error' as const }),
     singleAddress: row['singleAddress'] === 1,
     status: row['ended'] ? 'ended' : velkers.length === row['n'] ? 'complete' : 'pending',
     velkers,

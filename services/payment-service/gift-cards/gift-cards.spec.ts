@@ -3,6 +3,7 @@ import { type CardRequest, GiftCards } from './gift-cards';
 
 /** The status of every invoice. */
 let status: Invoice['status'];
+let transactionCurrency: string;
 let price: number;
 let invoices = 0;
 const giftCards = new GiftCards({
@@ -11,7 +12,7 @@ const giftCards = new GiftCards({
       ({ price } = options);
       return { id: String(++invoices) };
     },
-    find: () => ({ status }),
+    find: () => ({ status, transactionCurrency }),
   } as unknown as Invoices,
 });
 afterAll(() => giftCards.close());
@@ -45,6 +46,9 @@ it('issues a card once it is paid, and always with the same code', () => {
   status = 'new';
   expect(() => giftCards.redeem(card)).toThrow(wait);
   status = 'paid';
+  transactionCurrency = 'ETH';
+  expect(() => giftCards.redeem(card)).toThrow(wait);
+  transactionCurrency = 'BTC';
   const issued = giftCards.redeem(card);
   expect(giftCards.redeem(card)).toEqual(issued);
   expect(() => giftCards.redeem(dearer)).toThrow(wait);

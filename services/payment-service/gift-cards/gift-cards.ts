@@ -18,7 +18,10 @@ const TABLES = `
   ) STRICT;
 `;
 
-/** In USD. Dearer cards are issued once a block holds their payment. */
+/**
+ * In USD. Dearer cards are issued once a block holds their payment, and so are all that are paid in eth:
+ * until then, its payers can send another payment in place of theirs.
+ */
 const TRUST_LIMIT = 100;
 
 export interface CardRequest {
@@ -114,9 +117,10 @@ export class GiftCards {
   }
 
   private requirePaid(invoice: string, { currency }: Brand, amount: number): void {
-    const { status } = this.invoices.find(invoice)!;
+    const { status, transactionCurrency } = this.invoices.find(invoice)!;
     if (status === 'confirmed' || status === 'complete') return;
-    if (status === 'paid' && convert(amount, currency, 'USD', Date.now()) <= TRUST_LIMIT) return;
+    const isCheap = convert(amount, currency, 'USD', Date.now()) <= TRUST_LIMIT;
+    if (status === 'paid' && isCheap && transactionCurrency !== 'ETH') return;
     // Apps know this text, and ask again.
     throw new Refusal('Invoice is unpaid or payment has not confirmed');
   }

@@ -24,6 +24,7 @@ let device: TestDevice;
 let told: string[];
 
 const DELIVERED = ['Gift card generated and ready to use.', 'CardDetailsPage'];
+const PENDING = ['Your purchase is pending.', 'CardDetailsPage'];
 
 /** The payment is sent, but nobody tells. */
 const SILENCE = [
@@ -121,7 +122,12 @@ it.each<[CoinCode, number | string, [string, number, string]]>([
   await choose(page, wallet);
   await Promise.all([page.buyConfirm(), page.buyConfirm()]);
   await page.buyConfirm();
-  expect(told).toEqual(DELIVERED);
+  expect(told).toEqual(coin === 'eth' ? PENDING : DELIVERED);
+  if (coin === 'eth') {
+    await services.mine(coin);
+    const giftCards = device.get(GiftCardProvider);
+    await firstValueFrom(giftCards.updatePendingGiftCards(await giftCards.getActiveCards()));
+  }
   expect(await stored(card[0])).toEqual([`${card[1]} ${card[2]} SUCCESS`]);
 });
 
@@ -267,7 +273,7 @@ it('keeps a card that was paid when the service fails, and gets its code later',
   const page = await open(await fund('btc', 9_000_000));
   await services.fail({ path: '/gift-cards/redeem', status: 500 });
   await page.buyConfirm();
-  expect(told).toEqual(['Your purchase is pending.', 'CardDetailsPage']);
+  expect(told).toEqual(PENDING);
   expect(await stored()).toEqual(['50 USD PENDING']);
 
   await services.fail();
