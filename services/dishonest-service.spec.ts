@@ -183,9 +183,13 @@ function forge(wallet: WireWallet, terms: Partial<WireWallet>): void {
   }
 }
 
-it('restores no wallet whose addresses ask for no signature', async () => {
+it.each<[string, Partial<WireWallet>]>([
   // Gives scripts that begin with OP_0.
-  tamper('getWallet', (wallet) => forge(wallet, { m: -80, addressType: 'P2SH' }));
+  ['whose addresses ask for no signature', { m: -80, addressType: 'P2SH' }],
+  ['whose addresses its phrase finds nowhere else', { addressType: 'P2SH' }],
+  ['that its owner has not made', {}],
+])('restores no wallet %s', async (_, terms) => {
+  tamper('getWallet', (wallet) => forge(wallet, terms));
   await expect(new Person(services, 'btc', 1, owner.key).open()).rejects.toEqual(compromised);
 });
 

@@ -102,6 +102,11 @@ export function completeCredentials(known: Credentials, wallet: WireWallet): Cre
     known.walletId && walletPrivKey
       ? { walletPrivKey, sharedEncryptingKey }
       : findWalletKeys(known, wallet, own);
+  // Whoever made a single wallet has its key. What is paid to one that the service made up, the phrase
+  // may find nowhere else.
+  if (!known.walletId && known.n === 1 && !keys.walletPrivKey) {
+    throw new errors.SERVER_COMPROMISED();
+  }
   const read = (sealed: SealedText) => readText(keys.sharedEncryptingKey, sealed) ?? '';
   return {
     ...rest,
