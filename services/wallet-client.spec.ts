@@ -10,7 +10,9 @@ import { invitedVelker, termsOf } from '../wallet-client/members';
 import { paperKeyText, paperPublicKey } from '../wallet-client/private-keys';
 import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
+import { handingKeyOf, sealText } from '../wallet-client/sealing';
 import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
+import type { WireVelker } from '../wallet-client/wire';
 import { toNumber } from '../wallet-client/wire-amounts';
 import type { Fault } from './fault';
 import type { Services } from './start-services';
@@ -344,12 +346,12 @@ describe('importing', () => {
 async function fillSeat(
   { client: { credentials } }: Person,
   member: RingEntry,
-  personal?: string,
+  left: Pick<WireVelker, 'personal' | 'handedKey'> = {},
 ): Promise<void> {
   const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), member);
   const { ok } = await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
     method: 'POST',
-    body: JSON.stringify({ walletId: credentials.walletId, velker: { ...velker, personal } }),
+    body: JSON.stringify({ walletId: credentials.walletId, velker: { ...velker, ...left } }),
   });
   expect(ok).toBe(true);
 }
@@ -357,7 +359,9 @@ async function fillSeat(
 it('finds a wallet by the phrase of a member whom someone has registered with junk', async () => {
   const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
   await ann.create(2, 2);
-  await fillSeat(ann, bob.client.credentials.publicKeyRing[0], 'AAAA');
+  const [member] = bob.client.credentials.publicKeyRing;
+  const handingKey = handingKeyOf(ann.client.credentials.requestPrivKey!, member.requestPubKey)!;
+  await fillSeat(ann, member, { personal: 'AAAA', handedKey: sealText(handingKey, 'junk') });
   const find = async () => (await importWallets(bob.key.get().mnemonic!)).clients[0];
   const restored = await find();
   expect(restored.areMembersKnown()).toBe(false);

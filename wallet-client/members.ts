@@ -177,9 +177,18 @@ function findWalletKeys(
             readText(handingKeyOf(requestPrivKey, requestPubKey), handedKey),
           )
       : [];
-  const found = [left, walletPrivKey, ...handed].find((key) => key && publicKeyOf(key) === pubKey);
+  const found = [left, walletPrivKey, ...handed].find((key) => key && isKeyOf(pubKey, key));
   if (left && found !== left) throw new errors.SERVER_COMPROMISED();
   return found ? walletKeys(found) : {};
+}
+
+/** False also for a text that is no private key: another member may have handed anything. */
+function isKeyOf(pubKey: string, text: string): boolean {
+  try {
+    return publicKeyOf(text) === pubKey;
+  } catch {
+    return false;
+  }
 }
 
 export function memberOf(credentials: Credentials, velkerId: string): RingEntry | undefined {
