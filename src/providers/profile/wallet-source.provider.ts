@@ -163,9 +163,19 @@ export class WalletSource {
       await answerOf((done) => wallet.walletClient.openWallet(done));
       return wallet;
     } catch (error) {
-      const isUnknown = error instanceof this.twc.getErrors().WALLET_NOT_FOUND;
-      throw isUnknown ? new Error('WALLET_DOES_NOT_EXIST', { cause: error }) : error;
+      if (!(error instanceof this.twc.getErrors().WALLET_NOT_FOUND)) throw error;
+      if (await this.mayBeEarly(opts, wallet)) {
+        return this.open({ ...opts, compliantDerivation: false });
+      }
+      throw new Error('WALLET_DOES_NOT_EXIST', { cause: error });
     }
+  }
+
+  /** Whether early versions derived another account than this one at the same path. */
+  private async mayBeEarly(opts: CreateWalletOpts, { walletClient }: NewWallet): Promise<boolean> {
+    if (opts.compliantDerivation !== undefined) return false;
+    const early = await this.seedWallet({ ...opts, compliantDerivation: false });
+    return early.walletClient.credentials.velkerId !== walletClient.credentials.velkerId;
   }
 
   /** Finds every wallet that the service has for a phrase or an extended private key. */
