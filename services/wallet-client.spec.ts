@@ -209,6 +209,24 @@ describe('a wallet of three, two of whom must sign', () => {
   });
 });
 
+it('says so when the account of a lost wallet is in another one by now', async () => {
+  const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+  await ann.create(2, 2);
+  await bob.join((await ann.status()).wallet.secret!, 'Bob');
+  await ann.open();
+
+  const other = await startTestServices();
+  await new Person(other, 'btc', 2, ann.key).create(2, 2);
+  const recreate = ({ client }: Person) => {
+    const there = new Client({ baseUrl: baseUrlOf(other) });
+    there.fromString(client.toString());
+    return ask((done) => there.recreateWallet(done));
+  };
+  await recreate(bob);
+  await expect(recreate(ann)).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
+  await other.stop();
+});
+
 function importWallets(words: string, at = services): Promise<{ key: Key; clients: Client[] }> {
   return new Promise((resolve, reject) =>
     Client.serverAssistedImport(

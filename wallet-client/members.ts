@@ -87,11 +87,11 @@ export function walletKeyOf({ walletPrivKey }: Credentials): string {
  * what was known of it, and members that no one invited.
  */
 export function completeCredentials(known: Credentials, wallet: WireWallet): Credentials {
-  // A complete wallet loses nobody, so this answer was overtaken by a newer one.
-  if (isComplete(known) && wallet.velkers.length < known.n) return known;
-
   // The account has left the known one, and another device took it to a new one.
   if (known.walletId && wallet.id !== known.walletId) throw new errors.NOT_AUTHORIZED();
+
+  // A complete wallet loses nobody, so this answer was overtaken by a newer one.
+  if (isComplete(known) && wallet.velkers.length < known.n) return known;
 
   const own = wallet.velkers.find(({ id }) => id === known.velkerId);
   if (!own || !isSameWallet(known, wallet) || !areMembersGenuine(known, wallet)) {
