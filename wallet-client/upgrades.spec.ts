@@ -103,6 +103,8 @@ describe.each([
     const completed = completeUpgrade(credentials, locked!, 'password');
     expect(completed).toEqual({ ...wallet, keyId: credentials.keyId });
     expect(completeUpgrade(completed!, locked!, 'password')).toBeUndefined();
+    const earlier = { ...completed!, compliantDerivation: undefined };
+    expect(completeUpgrade(earlier, locked!, 'password')).toEqual(completed);
   });
 });
 

@@ -79,7 +79,8 @@ export function completeUpgrade(
   key: Key,
   password?: string,
 ): Credentials | undefined {
-  if (credentials.proof) return undefined;
+  // Wallets that an earlier version has completed lack the way of deriving.
+  if (credentials.proof && credentials.compliantDerivation !== undefined) return undefined;
   const found = findAccount(credentials, key.get(password).xPrivKey);
   return found && pickCredentials(complete(credentials, found));
 }
