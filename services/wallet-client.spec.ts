@@ -116,6 +116,13 @@ it('pays from two devices at once, as long as there are other funds', async () =
   await desktop.send(await desktop.sign(published));
 });
 
+/** Someone's wallet, as it looks for itself at another service. */
+function movedTo(services: Services, { client }: Person): Client {
+  const moved = new Client({ baseUrl: baseUrlOf(services) });
+  moved.fromString(client.toString());
+  return moved;
+}
+
 describe('a wallet of three, two of whom must sign', () => {
   let ann: Person;
   let bob: Person;
@@ -178,11 +185,7 @@ describe('a wallet of three, two of whom must sign', () => {
 
   it('is registered anew at a service that does not know it', async () => {
     const other = await startTestServices();
-    const [annThere, bobThere] = [ann, bob].map(({ client }) => {
-      const there = new Client({ baseUrl: baseUrlOf(other) });
-      there.fromString(client.toString());
-      return there;
-    });
+    const [annThere, bobThere] = [ann, bob].map((person) => movedTo(other, person));
     const status = () => ask<Status>((done) => annThere.getStatus({}, done));
     await expect(status()).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
 
@@ -217,13 +220,13 @@ it('says so when the account of a lost wallet is in another one by now', async (
 
   const other = await startTestServices();
   await new Person(other, 'btc', 2, ann.key).create(2, 2);
-  const recreate = ({ client }: Person) => {
-    const there = new Client({ baseUrl: baseUrlOf(other) });
-    there.fromString(client.toString());
-    return ask((done) => there.recreateWallet(done));
-  };
-  await recreate(bob);
-  await expect(recreate(ann)).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
+  const [annThere, bobThere] = [ann, bob].map((person) => movedTo(other, person));
+  const open = ask((done) => annThere.openWallet(done));
+  await expect(open).rejects.toBeInstanceOf(errors.WALLET_NOT_FOUND);
+  const recreate = (client: Client) => ask((done) => client.recreateWallet(done));
+  await expect(recreate(annThere)).rejects.toBeInstanceOf(errors.VELKER_REGISTERED);
+  await recreate(bobThere);
+  await expect(recreate(annThere)).rejects.toBeInstanceOf(errors.VELKER_REGISTERED);
   await other.stop();
 });
 
