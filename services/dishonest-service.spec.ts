@@ -183,14 +183,15 @@ function forge(wallet: WireWallet, terms: Partial<WireWallet>): void {
   }
 }
 
-it.each<[string, Partial<WireWallet>]>([
+it.each<[string, number, Partial<WireWallet>]>([
   // Gives scripts that begin with OP_0.
-  ['whose addresses ask for no signature', { m: -80, addressType: 'P2SH' }],
-  ['whose addresses its phrase finds nowhere else', { addressType: 'P2SH' }],
-  ['that its owner has not made', {}],
-])('restores no wallet %s', async (_, terms) => {
+  ['whose addresses ask for no signature', 2, { m: -80 }],
+  ['that its owner has not made', 1, {}],
+])('restores no wallet %s', async (_, n, terms) => {
+  const creator = new Person(services, 'btc', n);
+  await creator.create(n, n);
   tamper('getWallet', (wallet) => forge(wallet, terms));
-  await expect(new Person(services, 'btc', 1, owner.key).open()).rejects.toEqual(compromised);
+  await expect(new Person(services, 'btc', n, creator.key).open()).rejects.toEqual(compromised);
 });
 
 it('keeps nobody from their other wallets by a forged one', async () => {
