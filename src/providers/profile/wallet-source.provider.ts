@@ -164,18 +164,12 @@ export class WalletSource {
       return wallet;
     } catch (error) {
       if (!(error instanceof this.twc.getErrors().WALLET_NOT_FOUND)) throw error;
-      if (await this.mayBeEarly(opts, wallet)) {
+      // Early versions derived some accounts otherwise at the same path.
+      if (opts.compliantDerivation === undefined) {
         return this.open({ ...opts, compliantDerivation: false });
       }
       throw new Error('WALLET_DOES_NOT_EXIST', { cause: error });
     }
-  }
-
-  /** Whether early versions derived another account than this one at the same path. */
-  private async mayBeEarly(opts: CreateWalletOpts, { walletClient }: NewWallet): Promise<boolean> {
-    if (opts.compliantDerivation !== undefined) return false;
-    const early = await this.seedWallet({ ...opts, compliantDerivation: false });
-    return early.walletClient.credentials.velkerId !== walletClient.credentials.velkerId;
   }
 
   /** Finds every wallet that the service has for a phrase or an extended private key. */
