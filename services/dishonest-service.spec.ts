@@ -183,10 +183,15 @@ function forge(wallet: WireWallet, terms: Partial<WireWallet>): void {
   }
 }
 
-it('restores no wallet whose addresses ask for no signature', async () => {
+it.each<[string, number, Partial<WireWallet>]>([
   // Gives scripts that begin with OP_0.
-  tamper('getWallet', (wallet) => forge(wallet, { m: -80, addressType: 'P2SH' }));
-  await expect(new Person(services, 'btc', 1, owner.key).open()).rejects.toEqual(compromised);
+  ['whose addresses ask for no signature', 2, { m: -80 }],
+  ['that its owner has not made', 1, {}],
+])('restores no wallet %s', async (_, n, terms) => {
+  const creator = new Person(services, 'btc', n);
+  await creator.create(n, n);
+  tamper('getWallet', (wallet) => forge(wallet, terms));
+  await expect(new Person(services, 'btc', n, creator.key).open()).rejects.toEqual(compromised);
 });
 
 it('keeps nobody from their other wallets by a forged one', async () => {

@@ -10,7 +10,9 @@ import { invitedVelker, termsOf } from '../wallet-client/members';
 import { paperKeyText, paperPublicKey } from '../wallet-client/private-keys';
 import type { TxpRequest } from '../wallet-client/proposals';
 import type { Notification, SendMaxInfo, Status } from '../wallet-client/records';
+import { handingKeyOf, sealText } from '../wallet-client/sealing';
 import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
+import type { WireVelker } from '../wallet-client/wire';
 import { toNumber } from '../wallet-client/wire-amounts';
 import type { Fault } from './fault';
 import type { Services } from './start-services';
@@ -114,6 +116,13 @@ it('pays from two devices at once, as long as there are other funds', async () =
   await desktop.send(await desktop.sign(published));
 });
 
+/** Someone's wallet, as it looks for itself at another service. */
+function movedTo(services: Services, { client }: Person): Client {
+  const moved = new Client({ baseUrl: baseUrlOf(services) });
+  moved.fromString(client.toString());
+  return moved;
+}
+
 describe('a wallet of three, two of whom must sign', () => {
   let ann: Person;
   let bob: Person;
@@ -176,11 +185,7 @@ describe('a wallet of three, two of whom must sign', () => {
 
   it('is registered anew at a service that does not know it', async () => {
     const other = await startTestServices();
-    const [annThere, bobThere] = [ann, bob].map(({ client }) => {
-      const there = new Client({ baseUrl: baseUrlOf(other) });
-      there.fromString(client.toString());
-      return there;
-    });
+    const [annThere, bobThere] = [ann, bob].map((person) => movedTo(other, person));
     const status = () => ask<Status>((done) => annThere.getStatus({}, done));
     await expect(status()).rejects.toBeInstanceOf(errors.NOT_AUTHORIZED);
 
@@ -205,6 +210,24 @@ describe('a wallet of three, two of whom must sign', () => {
     expect(clients[0].credentials.walletPrivKey).toBe(ann.client.credentials.walletPrivKey);
     await other.stop();
   });
+});
+
+it('says so when the account of a lost wallet is in another one by now', async () => {
+  const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+  await ann.create(2, 2);
+  await bob.join((await ann.status()).wallet.secret!, 'Bob');
+  await ann.open();
+
+  const other = await startTestServices();
+  await new Person(other, 'btc', 2, ann.key).create(2, 2);
+  const [annThere, bobThere] = [ann, bob].map((person) => movedTo(other, person));
+  const open = ask((done) => annThere.openWallet(done));
+  await expect(open).rejects.toBeInstanceOf(errors.WALLET_NOT_FOUND);
+  const recreate = (client: Client) => ask((done) => client.recreateWallet(done));
+  await expect(recreate(annThere)).rejects.toBeInstanceOf(errors.VELKER_REGISTERED);
+  await recreate(bobThere);
+  await expect(recreate(annThere)).rejects.toBeInstanceOf(errors.VELKER_REGISTERED);
+  await other.stop();
 });
 
 function importWallets(words: string, at = services): Promise<{ key: Key; clients: Client[] }> {
@@ -315,6 +338,16 @@ describe('importing', () => {
     expect(ids).toEqual([owner.client.credentials.walletId]);
   });
 
+  it('finds an upgraded wallet with the addresses and the key that it always had', async () => {
+    const { client, key } = new Person(services, 'btc');
+    const old = { walletId: 'single-before-2020', walletName: '', m: 1, addressType: 'P2SH' };
+    const credentials = { ...client.credentials, ...old, ...walletKeys(newPrivateKey()) };
+    client.fromString(JSON.stringify(credentials));
+    await ask((done) => client.recreateWallet(done));
+    const { clients } = await importWallets(key.get().mnemonic!);
+    expect(clients.map((found) => found.credentials)).toMatchObject([credentials]);
+  });
+
   it('finds no second wallet after the answer to the creation got lost', async () => {
     await fail(services, { path: 'createWallet', times: 1, status: 500, afterWork: true });
     const owner = new Person(services, 'btc');
@@ -334,12 +367,12 @@ describe('importing', () => {
 async function fillSeat(
   { client: { credentials } }: Person,
   member: RingEntry,
-  personal?: string,
+  left: Pick<WireVelker, 'personal' | 'handedKey'> = {},
 ): Promise<void> {
   const velker = invitedVelker(credentials.walletPrivKey!, termsOf(credentials), member);
   const { ok } = await fetch(`${baseUrlOf(services)}/v1/joinWallet`, {
     method: 'POST',
-    body: JSON.stringify({ walletId: credentials.walletId, velker: { ...velker, personal } }),
+    body: JSON.stringify({ walletId: credentials.walletId, velker: { ...velker, ...left } }),
   });
   expect(ok).toBe(true);
 }
@@ -347,7 +380,9 @@ async function fillSeat(
 it('finds a wallet by the phrase of a member whom someone has registered with junk', async () => {
   const [ann, bob] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
   await ann.create(2, 2);
-  await fillSeat(ann, bob.client.credentials.publicKeyRing[0], 'AAAA');
+  const [member] = bob.client.credentials.publicKeyRing;
+  const handingKey = handingKeyOf(ann.client.credentials.requestPrivKey!, member.requestPubKey)!;
+  await fillSeat(ann, member, { personal: 'AAAA', handedKey: sealText(handingKey, 'junk') });
   const find = async () => (await importWallets(bob.key.get().mnemonic!)).clients[0];
   const restored = await find();
   expect(restored.areMembersKnown()).toBe(false);

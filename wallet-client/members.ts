@@ -87,11 +87,11 @@ export function walletKeyOf({ walletPrivKey }: Credentials): string {
  * what was known of it, and members that no one invited.
  */
 export function completeCredentials(known: Credentials, wallet: WireWallet): Credentials {
-  // A complete wallet loses nobody, so this answer was overtaken by a newer one.
-  if (isComplete(known) && wallet.velkers.length < known.n) return known;
-
   // The account has left the known one, and another device took it to a new one.
   if (known.walletId && wallet.id !== known.walletId) throw new errors.NOT_AUTHORIZED();
+
+  // A complete wallet loses nobody, so this answer was overtaken by a newer one.
+  if (isComplete(known) && wallet.velkers.length < known.n) return known;
 
   const own = wallet.velkers.find(({ id }) => id === known.velkerId);
   if (!own || !isSameWallet(known, wallet) || !areMembersGenuine(known, wallet)) {
@@ -102,6 +102,11 @@ export function completeCredentials(known: Credentials, wallet: WireWallet): Cre
     known.walletId && walletPrivKey
       ? { walletPrivKey, sharedEncryptingKey }
       : findWalletKeys(known, wallet, own);
+  // Whoever made a single wallet has its key. What is paid to one that the service made up, the phrase
+  // may find nowhere else.
+  if (!known.walletId && known.n === 1 && !keys.walletPrivKey) {
+    throw new errors.SERVER_COMPROMISED();
+  }
   const read = (sealed: SealedText) => readText(keys.sharedEncryptingKey, sealed) ?? '';
   return {
     ...rest,
@@ -172,9 +177,18 @@ function findWalletKeys(
             readText(handingKeyOf(requestPrivKey, requestPubKey), handedKey),
           )
       : [];
-  const found = [left, walletPrivKey, ...handed].find((key) => key && publicKeyOf(key) === pubKey);
+  const found = [left, walletPrivKey, ...handed].find((key) => key && isKeyOf(pubKey, key));
   if (left && found !== left) throw new errors.SERVER_COMPROMISED();
   return found ? walletKeys(found) : {};
+}
+
+/** False also for a text that is no private key: another member may have handed anything. */
+function isKeyOf(pubKey: string, text: string): boolean {
+  try {
+    return publicKeyOf(text) === pubKey;
+  } catch {
+    return false;
+  }
 }
 
 export function memberOf(credentials: Credentials, velkerId: string): RingEntry | undefined {

@@ -152,6 +152,8 @@ export async function recreateWallet(
     (await unless(errors.WALLET_ALREADY_EXISTS, recreation)) ??
     // Another member was faster, and may have known an earlier request key of this one.
     (await takeSeat(connection, credentials));
+  // Says the same as `register` does before another member has recreated the wallet.
+  if (recreated.id !== credentials.walletId) throw new errors.VELKER_REGISTERED();
   return completeCredentials(credentials, recreated);
 }
 

@@ -90,11 +90,7 @@ describe.each([
 
   it('stands where its public key says', () => {
     const { credentials } = upgradeCredentialsV1(oldForm(known, { mnemonic: words }));
-    expect(credentials).toEqual({
-      ...wallet,
-      compliantDerivation: undefined,
-      keyId: credentials.keyId,
-    });
+    expect(credentials).toEqual({ ...wallet, keyId: credentials.keyId });
   });
 
   it('stands there once its password is known', () => {
@@ -105,13 +101,21 @@ describe.each([
     });
     expect(credentials.requestPrivKey).toBeUndefined();
     const completed = completeUpgrade(credentials, locked!, 'password');
-    expect(completed).toEqual({
-      ...wallet,
-      compliantDerivation: undefined,
-      keyId: credentials.keyId,
-    });
+    expect(completed).toEqual({ ...wallet, keyId: credentials.keyId });
     expect(completeUpgrade(completed!, locked!, 'password')).toBeUndefined();
+    const earlier = { ...completed!, compliantDerivation: undefined };
+    expect(completeUpgrade(earlier, locked!, 'password')).toEqual(completed);
   });
+});
+
+it('leads a duplicate for Bitcoin Cash to the keys of an early wallet', () => {
+  const early = Key.fromMnemonic(earlyPhrase, { compliantDerivation: false });
+  const wallet = walletOf(early, { coin: 'btc', network: 'livenet' });
+  const old = oldForm({ ...wallet, compliantDerivation: undefined }, { mnemonic: earlyPhrase });
+  const { compliantDerivation } = upgradeCredentialsV1(old).credentials;
+  const ways = { useLegacyCoinType: true, useLegacyPurpose: true, compliantDerivation };
+  const copier = Key.fromExtendedPrivateKey(early.xPrivKey!, ways);
+  expect(walletOf(copier, { coin: 'bch', network: 'livenet' }).xPubKey).toBe(wallet.xPubKey);
 });
 
 it('keeps the key by which the service knows a wallet', () => {

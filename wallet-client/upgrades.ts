@@ -79,7 +79,8 @@ export function completeUpgrade(
   key: Key,
   password?: string,
 ): Credentials | undefined {
-  if (credentials.proof) return undefined;
+  // Wallets that an earlier version has completed lack the way of deriving.
+  if (credentials.proof && credentials.compliantDerivation !== undefined) return undefined;
   const found = findAccount(credentials, key.get(password).xPrivKey);
   return found && pickCredentials(complete(credentials, found));
 }
@@ -92,15 +93,19 @@ function isOld(entry: OldCredentials): boolean {
 interface FoundAccount {
   rootPath: string;
   accountKey: HDKey;
+  /** False for one that early versions derived otherwise than today. */
+  compliantDerivation: boolean;
 }
 
 /** The account whose public key is that of the wallet. */
 function findAccount(wallet: OldWallet, xPrivKey: string): FoundAccount | undefined {
   const master = readPrivateKey(xPrivKey);
   for (const rootPath of pathsOf(wallet)) {
-    for (const accountKey of deriveAccounts(master, rootPath)) {
+    for (const [place, accountKey] of deriveAccounts(master, rootPath).entries()) {
       const xPubKey = publicTextOf(accountKey, wallet.network);
-      if (xPubKey === (wallet.xPubKey ?? xPubKey)) return { rootPath, accountKey };
+      if (xPubKey === (wallet.xPubKey ?? xPubKey)) {
+        return { rootPath, accountKey, compliantDerivation: place === 0 };
+      }
     }
   }
   return undefined;
@@ -142,7 +147,7 @@ function positionOf(xPubKey = ''): { depth?: number; index?: number } {
 /** Adds what old credentials lack. What is stored stays: the service knows the wallet by it. */
 function complete(
   wallet: Partial<Credentials> & OldWallet,
-  { rootPath, accountKey }: FoundAccount,
+  { rootPath, accountKey, compliantDerivation }: FoundAccount,
 ): Partial<Credentials> {
   const { coin, network, account, n } = wallet;
   const fresh = newCredentials(accountKey, { coin, network, account, n, rootPath });
@@ -156,6 +161,8 @@ function complete(
     ...(walletPrivKey && walletKeys(walletPrivKey)),
     rootPath,
     derivationStrategy: derivationStrategyOf(rootPath),
+    // A duplicate of the wallet gets the same keys by it.
+    compliantDerivation,
     requestPrivKey,
     proof: proveRequestKey(bytesToHex(accountKey.privateKey!), requestPubKey),
     publicKeyRing: publicKeyRing.map((entry) =>

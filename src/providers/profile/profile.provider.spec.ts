@@ -254,14 +254,17 @@ describe('ProfileProvider', () => {
     expect(idsOf(profiles.getWallets())).toBe('old');
   });
 
-  it('completes an old wallet, and keeps what else comes to be known of it', async () => {
-    await start({ ...credentialsOf(a, 'a1'), proof: undefined });
-    const { credentials } = profiles.getWallet('a1')!;
-    profiles.updateCredentials({ ...credentials, walletName: 'named' });
-    await profiles.completeWallets(a.id);
-    const [{ proof, walletName }] = profiles.profile.credentials;
-    expect([!!proof, walletName]).toEqual([true, 'named']);
-  });
+  it.each(['proof', 'compliantDerivation'] as const)(
+    'completes an old wallet without %s, and keeps what else comes to be known of it',
+    async (missing) => {
+      await start({ ...credentialsOf(a, 'a1'), [missing]: undefined });
+      const { credentials } = profiles.getWallet('a1')!;
+      profiles.updateCredentials({ ...credentials, walletName: 'named' });
+      await profiles.completeWallets(a.id);
+      const [wallet] = profiles.profile.credentials;
+      expect([wallet[missing], wallet.walletName]).toEqual([expect.anything(), 'named']);
+    },
+  );
 
   it('checks once whether the keys of a wallet derive well', async () => {
     await persistence.storeLastAddress('bad', { address: 'x', path: 'm/0/0' });

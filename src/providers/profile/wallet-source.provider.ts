@@ -163,8 +163,12 @@ export class WalletSource {
       await answerOf((done) => wallet.walletClient.openWallet(done));
       return wallet;
     } catch (error) {
-      const isUnknown = error instanceof this.twc.getErrors().WALLET_NOT_FOUND;
-      throw isUnknown ? new Error('WALLET_DOES_NOT_EXIST', { cause: error }) : error;
+      if (!(error instanceof this.twc.getErrors().WALLET_NOT_FOUND)) throw error;
+      // Early versions derived some accounts otherwise at the same path.
+      if (opts.compliantDerivation === undefined) {
+        return this.open({ ...opts, compliantDerivation: false });
+      }
+      throw new Error('WALLET_DOES_NOT_EXIST', { cause: error });
     }
   }
 

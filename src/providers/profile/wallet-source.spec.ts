@@ -13,13 +13,26 @@ beforeAll(async () => {
 });
 afterAll(() => services.leave());
 
-it("finds a wallet of early times at m/45', where the user looks for it", async () => {
+it.each([
+  {
+    path: "m/45'",
+    typed: {
+      mnemonic: 'legal winner thank year wave sausage worth useful legal winner thank yellow',
+      derivationStrategy: 'BIP45',
+    },
+  },
+  {
+    // The master key begins with a zero, which early versions left out.
+    path: "m/44'/0'/0'",
+    typed: { mnemonic: 'access parade ' + 'abandon '.repeat(9) + 'absorb' },
+    compliantDerivation: false,
+  },
+])('finds a wallet of early times at $path, where the user looks for it', async (early) => {
+  const { path, typed, compliantDerivation } = early;
   const [ann, bob] = [await TestDevice.start(), await TestDevice.start()];
-  const mnemonic = 'legal winner thank year wave sausage worth useful legal winner thank yellow';
-  const early = { coin: 'btc', derivationStrategy: 'BIP45', mnemonic } as const;
-  const wallet = await ann.createWallet(early);
-  expect(wallet.credentials.rootPath).toBe("m/45'");
-  const found = await bob.get(ProfileProvider).importWithDerivationPath(early);
+  const wallet = await ann.createWallet({ coin: 'btc', compliantDerivation, ...typed });
+  expect(wallet.credentials.rootPath).toBe(path);
+  const found = await bob.get(ProfileProvider).importWithDerivationPath({ coin: 'btc', ...typed });
   expect(found?.id).toBe(wallet.id);
   [ann, bob].forEach((device) => device.stop());
 });
