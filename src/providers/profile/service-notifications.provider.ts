@@ -138,11 +138,12 @@ export class ServiceNotifications {
   }
 
   private receive(notification: Notification, wallet: Wallet): void {
-    this.saveLastNotificationId(wallet, notification.id);
+    // Those made of a push message have no time. What happened before them may not have been told yet.
+    if (notification.createdOn) this.saveLastNotificationId(wallet, notification.id);
     if (this.platform.isDesktopShell) this.showDesktopNotifications(notification, wallet);
 
     const { type } = notification;
-    // Notifications made of a push message name no network and no coin.
+    // Nor do they name a network and a coin.
     const data: Partial<Notification['data']> = notification.data;
     if (data.network && data.network !== wallet.network) return;
     if (data.coin && data.coin !== wallet.coin) return;
