@@ -12,6 +12,7 @@ import { FeeProvider } from '../../providers/fee/fee.provider';
 import { Logger } from '../../providers/logger/logger';
 import { NavigationProvider } from '../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { Overlay } from '../../providers/overlay/overlay';
 import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { Payments } from '../../providers/payments/payments.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
@@ -72,6 +73,8 @@ export class PaperWalletPage {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
+  /** Around the page if a link or a code has opened it within a wallet. */
+  private readonly walletModal = inject(Overlay, { optional: true });
   private readonly walletProvider = inject(WalletProvider);
   private readonly footer = viewChild.required(ApprovalFooter);
 
@@ -308,6 +311,7 @@ export class PaperWalletPage {
       finishComment: this.translate.instant('Check the transaction on your wallet details'),
     };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    await this.walletModal?.dismiss();
     await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
   }
 }
