@@ -111,7 +111,8 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
 
   private readonly updateAddressHandler = ({ value }: { value: string }): void => {
     this.coinSelector.set(this.prefixFor(value));
-    const address = this.addresses.extractAddress(value);
+    // The code of another coin stays whole, and is refused: its address may look like one of this coin.
+    const address = this.addresses.isValid(value) ? this.addresses.extractAddress(value) : value;
     this.values.update((values) => ({ ...values, address }));
   };
 
