@@ -99,23 +99,30 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
 });
 
 test('takes no scanned address of another coin', async ({ page }) => {
-  await openWalletTab(page);
-  await pushPage(page, 'AddressbookAddPage');
+  await openBook(page);
+  await page.getByRole('button', { name: 'Add Contact' }).click();
   await page.getByLabel('Name').fill('Dan');
   await page.getByRole('button', { name: 'BTC' }).click();
   const address = page.getByLabel('Wallet Address');
   const save = page.getByRole('button', { name: 'Save' });
   const app = await appOf(page);
+  const scan = (value: string) =>
+    app.evaluate(({ events }, value) => events.publish('Local/AddressScan', { value }), value);
   for (const [text, shown, isTaken] of [
     [`bitcoin:${btc}?amount=1`, btc, true],
     [`bitcoincash:${btc}`, `bitcoincash:${btc}`, false],
     [`litecoin:${btc}`, `litecoin:${btc}`, false],
     [`eth:${eth}`, `eth:${eth}`, true],
   ] as const) {
-    await app.evaluate(({ events }, value) => events.publish('Local/AddressScan', { value }), text);
+    await scan(text);
     await expect(address).toHaveValue(shown);
     await expect(save).toBeEnabled({ enabled: isTaken });
   }
+
+  // As codes hold it.
+  await scan(`BITCOINCASH:${bch.toUpperCase()}`);
+  await save.click();
+  await expect(page.locator('page-addressbook ion-item p')).toHaveText([`bitcoincash:${bch}`]);
 });
 
 async function openBook(page: Page): Promise<void> {
