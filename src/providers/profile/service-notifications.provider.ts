@@ -105,11 +105,11 @@ export class ServiceNotifications {
   }
 
   /**
-   * Comes again whenever a wallet was hidden or shown: nobody asks for news of a hidden one. If it fails,
-   * the wallet is not listened to in this run.
+   * Comes again whenever a wallet was hidden or shown: nobody asks for news of a hidden one, unless its
+   * funds are looked for. If it fails, the wallet is not listened to in this run.
    */
   async askForNews(wallet: Wallet): Promise<void> {
-    if (wallet.hidden) {
+    if (wallet.hidden && !wallet.scanning) {
       wallet.pauseNotifications();
       return;
     }

@@ -8,6 +8,7 @@ import { EventsProvider } from '../events/events.provider';
 import { Outbox } from '../outbox/outbox.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
+import { WalletRefresh } from '../wallet-refresh/wallet-refresh.provider';
 import { WalletProvider } from './wallet.provider';
 
 let services: LocalServices;
@@ -73,6 +74,20 @@ it('marks a wallet as scanning only if the service scans it', async () => {
   // However long the service takes.
   while (wallet.scanning) await wallets.fetchStatus(wallet, { force: true });
   await expect(wallets.startScan(incomplete)).rejects.toThrow('Wallet incomplete: Ours');
+});
+
+it('shows what a search has found in a hidden wallet, and then hears no more of it', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  const profiles = device.get(ProfileProvider);
+  device.get(WalletRefresh);
+  await services.fund('btc', await wallets.getAddress(wallet), 5000);
+  await profiles.toggleHideWalletFlag(wallet.id);
+  profiles.setFastRefresh(wallet);
+  const pause = vi.spyOn(wallet, 'pauseNotifications');
+  await wallets.startScan(wallet);
+  await vi.waitFor(() => expect(wallet.cachedStatus?.totalBalanceSat).toBe(5000));
+  expect(wallet.scanning).toBe(false);
+  expect(pause).toHaveBeenCalledOnce();
 });
 
 it('registers a wallet again', async () => {
