@@ -110,6 +110,7 @@ test('takes no scanned address of another coin', async ({ page }) => {
     app.evaluate(({ events }, value) => events.publish('Local/AddressScan', { value }), value);
   for (const [text, shown, isTaken] of [
     [`bitcoin:${btc}?amount=1`, btc, true],
+    [`bitcoin:${btc}?label=100%`, btc, true],
     [`bitcoincash:${btc}`, `bitcoincash:${btc}`, false],
     [`litecoin:${btc}`, `litecoin:${btc}`, false],
     [`eth:${eth}`, `eth:${eth}`, true],

@@ -116,7 +116,9 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
   private readonly updateAddressHandler = ({ value }: { value: string }): void => {
     this.coinSelector.set(this.prefixFor(value));
     // The code of another coin stays whole, and is refused: its address may look like one of this coin.
-    const address = this.addresses.isValid(value) ? this.addresses.extractAddress(value) : value;
+    // What else a payment link asks for doesn't matter.
+    const isValid = this.addresses.isValid(value.split('?')[0]);
+    const address = isValid ? this.addresses.extractAddress(value) : value;
     this.values.update((values) => ({ ...values, address }));
   };
 
