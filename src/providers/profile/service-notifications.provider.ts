@@ -109,11 +109,15 @@ export class ServiceNotifications {
    * funds are looked for. If it fails, the wallet is not listened to in this run.
    */
   async askForNews(wallet: Wallet): Promise<void> {
-    if (wallet.hidden && !wallet.scanning) {
+    // It may have been deleted while its search began.
+    if (wallet.started === false || (wallet.hidden && !wallet.scanning)) {
       wallet.pauseNotifications();
       return;
     }
-    const lastNotificationId = this.config.get().lastNotificationsFor?.[wallet.id];
+    // Of a hidden one, what happened before the search is no news: other wallets have told the messages.
+    const lastNotificationId = wallet.hidden
+      ? undefined
+      : this.config.get().lastNotificationsFor?.[wallet.id];
     try {
       await answerOf((done) =>
         wallet.initialize({ notificationIncludeOwn: true, lastNotificationId }, done),

@@ -83,11 +83,32 @@ it('shows what a search has found in a hidden wallet, and then hears no more of 
   await services.fund('btc', await wallets.getAddress(wallet), 5000);
   await profiles.toggleHideWalletFlag(wallet.id);
   profiles.setFastRefresh(wallet);
+  // The other wallets have told it, maybe long ago.
+  await services.announce('Hello', 'All is well');
+  device.get(ConfigProvider).set({ lastNotificationsFor: { [wallet.id]: '0' } });
+  const heard: string[] = [];
+  wallet.on('notification', ({ type }) => heard.push(type));
   const pause = vi.spyOn(wallet, 'pauseNotifications');
   await wallets.startScan(wallet);
   await vi.waitFor(() => expect(wallet.cachedStatus?.totalBalanceSat).toBe(5000));
   expect(wallet.scanning).toBe(false);
   expect(pause).toHaveBeenCalledOnce();
+  expect(heard).not.toContain('CustomMessage');
+});
+
+it('asks for no news of a hidden wallet that is deleted as its search begins', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  const profiles = device.get(ProfileProvider);
+  await profiles.toggleHideWalletFlag(wallet.id);
+  const startScan = wallet.startScan.bind(wallet);
+  vi.spyOn(wallet, 'startScan').mockImplementation((options, done) =>
+    startScan(options, (error) => {
+      void profiles.deleteWalletGroup(wallet.keyId, [wallet]).then(() => done(error));
+    }),
+  );
+  const initialize = vi.spyOn(wallet, 'initialize');
+  await wallets.startScan(wallet);
+  expect(initialize).not.toHaveBeenCalled();
 });
 
 it('registers a wallet again', async () => {
