@@ -1,4 +1,4 @@
-import type { CoinCode, NetworkName } from 'wallet-client';
+import type { CoinCode, NetworkName, Status } from 'wallet-client';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
@@ -8,6 +8,7 @@ import { EventsProvider } from '../events/events.provider';
 import { Outbox } from '../outbox/outbox.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
+import { answerOf } from '../twc/answer-of';
 import { WalletRefresh } from '../wallet-refresh/wallet-refresh.provider';
 import { WalletProvider } from './wallet.provider';
 
@@ -82,7 +83,7 @@ it('shows what a search has found in a hidden wallet, and then hears no more of 
   device.get(WalletRefresh);
   await services.fund('btc', await wallets.getAddress(wallet), 5000);
   await profiles.toggleHideWalletFlag(wallet.id);
-  profiles.setFastRefresh(wallet);
+  wallet.setNotificationsInterval(1);
   // The other wallets have told it, maybe long ago.
   await services.announce('Hello', 'All is well');
   device.get(ConfigProvider).set({ lastNotificationsFor: { [wallet.id]: '0' } });
@@ -94,6 +95,21 @@ it('shows what a search has found in a hidden wallet, and then hears no more of 
   expect(wallet.scanning).toBe(false);
   expect(pause).toHaveBeenCalledOnce();
   expect(heard).not.toContain('CustomMessage');
+});
+
+it('hears no more of a hidden wallet once it was searched, though a second search failed', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  await device.get(ProfileProvider).toggleHideWalletFlag(wallet.id);
+  await wallets.startScan(wallet);
+  await vi.waitFor(async () => {
+    const status = await answerOf<Status>((done) => wallet.getStatus({}, done));
+    expect(status.wallet.scanStatus).toBe('success');
+  });
+  vi.spyOn(wallet, 'startScan').mockImplementation((_, done) => done(new Error('Offline')));
+  await expect(wallets.startScan(wallet)).rejects.toThrow('Offline');
+  const pause = vi.spyOn(wallet, 'pauseNotifications');
+  await wallets.fetchStatus(wallet, { force: true });
+  expect(pause).toHaveBeenCalledOnce();
 });
 
 it('asks for no news of a hidden wallet that is deleted as its search begins', async () => {

@@ -116,11 +116,11 @@ export class WalletStatus {
 
   private accept(wallet: Wallet, status: Status, isValid: boolean): FetchedStatus {
     this.preferences.compare(wallet, status.preferences);
-    const wasScanning = !!wallet.scanning;
+    const wasScanning = wallet.scanning;
     wallet.scanning = status.wallet.scanStatus === 'running';
-    const hasChanged = wallet.scanning !== wasScanning;
     // Nobody asks for news of it but to hear when the search has ended.
-    if (wallet.hidden && hasChanged) void this.notifications.askForNews(wallet);
+    const goesOn = wasScanning && wallet.scanning;
+    if (wallet.hidden && !goesOn) void this.notifications.askForNews(wallet);
     if (!wallet.scanning) return this.cacheStatus(wallet, status, isValid);
     const raw = Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
     // Funds are half counted, so an earlier status stays.
