@@ -2,7 +2,7 @@ import { type Page, expect } from '@playwright/test';
 import type { AmountPage } from '../src/pages/send/amount/amount.page';
 import { picture } from './picture';
 import { test } from './test';
-import { createWallet, openWalletTab, pushPage } from './wallets';
+import { appOf, createWallet, openWalletTab, pushPage } from './wallets';
 
 const btc = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const bch = 'qqyx49mu0kkn9ftfj6hje6g2wfer34yfnq5tahq3q6';
@@ -96,6 +96,34 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
     'BCH',
     'livenet',
   ]);
+});
+
+test('takes no scanned address of another coin', async ({ page }) => {
+  await openBook(page);
+  await page.getByRole('button', { name: 'Add Contact' }).click();
+  await page.getByLabel('Name').fill('Dan');
+  await page.getByRole('button', { name: 'BTC' }).click();
+  const address = page.getByLabel('Wallet Address');
+  const save = page.getByRole('button', { name: 'Save' });
+  const app = await appOf(page);
+  const scan = (value: string) =>
+    app.evaluate(({ events }, value) => events.publish('Local/AddressScan', { value }), value);
+  for (const [text, shown, isTaken] of [
+    [`bitcoin:${btc}?amount=1`, btc, true],
+    [`bitcoin:${btc}?label=100%`, btc, true],
+    [`bitcoincash:${btc}`, `bitcoincash:${btc}`, false],
+    [`litecoin:${btc}`, `litecoin:${btc}`, false],
+    [`eth:${eth}`, `eth:${eth}`, true],
+  ] as const) {
+    await scan(text);
+    await expect(address).toHaveValue(shown);
+    await expect(save).toBeEnabled({ enabled: isTaken });
+  }
+
+  // As codes hold it.
+  await scan(`BITCOINCASH:${bch.toUpperCase()}`);
+  await save.click();
+  await expect(page.locator('page-addressbook ion-item p')).toHaveText([`bitcoincash:${bch}`]);
 });
 
 async function openBook(page: Page): Promise<void> {

@@ -6,7 +6,15 @@ import { encrypt } from 'wallet-client/crypto-helper';
 import { PROFILE, test as onPhone } from './phone';
 import { picture } from './picture';
 import { control, test } from './test';
-import { appOf, createWallet, fund, openWalletTab, pushPage, skipBackup } from './wallets';
+import {
+  appOf,
+  createWallet,
+  fund,
+  openWallet,
+  openWalletTab,
+  pushPage,
+  skipBackup,
+} from './wallets';
 
 const FOUND_NOTHING = "We couldn't find your wallet!";
 
@@ -61,6 +69,28 @@ test('a recovery phrase brings its wallets back, with their money and history', 
     await expect(page.locator('page-import-wallet')).toHaveCount(0);
     expect(await needsBackup()).toEqual([false]);
   });
+});
+
+test('a phrase that is scanned over an open wallet leads home once it is imported', async ({
+  browser,
+  page,
+  services,
+}) => {
+  const mnemonic = await makeWalletElsewhere(browser, services, { name: 'Savings' });
+  const { walletId } = await createWallet(page, { name: 'Daily' });
+  await openWallet(page, walletId, 1);
+  await page.locator('page-wallet-details').waitFor();
+  const app = await appOf(page);
+  await app.evaluate(
+    ({ events }, code) =>
+      events.publish('IncomingDataRedir', { name: 'ImportWalletPage', params: { code } }),
+    `1|${mnemonic}|null|null|false|null`,
+  );
+  await page.locator('page-wallet-tabs').getByRole('button', { name: 'Import' }).click();
+  await goWithoutPassword(page);
+  await expect(page.locator('page-import-wallet, page-wallet-tabs')).toHaveCount(0);
+  await page.getByRole('button', { name: 'GROUP 2' }).click();
+  await expect(page.locator('page-home')).toContainText('Savings');
 });
 
 test('a phrase with a passphrase finds nothing without it', async ({ browser, page, services }) => {

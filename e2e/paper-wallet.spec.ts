@@ -1,13 +1,13 @@
 import { type Page, expect } from '@playwright/test';
 import { hash160 } from '@scure/btc-signer/utils.js';
-import { Client } from 'wallet-client';
+import { Client, type CoinCode } from 'wallet-client';
 import { encodeAddress } from 'wallet-client/addresses/codec';
 import { type PaperKey, paperKeyText, paperPublicKey } from 'wallet-client/private-keys';
 import { ask } from '../services/testing';
 import { playDevice } from './app';
 import { picture } from './picture';
 import { control, test } from './test';
-import { appOf, createWallet, openWalletTab, pushPage, skipBackup } from './wallets';
+import { appOf, createWallet, openWallet, openWalletTab, pushPage, skipBackup } from './wallets';
 
 const ENCRYPTED = '6PRVWUbkzzsbcVac2qwfssoUJAN1Xhrg6bNk8J7Nzm5H7kxEbn2Nh2ZoGg';
 
@@ -118,6 +118,27 @@ test('a paper wallet with more payments than fit into a transaction is swept in 
   await expect(page.getByText('Sweep Completed')).toBeVisible();
 });
 
+test('what a paper wallet holds of another coin is told, also over an open wallet', async ({
+  page,
+  services,
+}) => {
+  const walletId = await makeWallet(page, 'Daily');
+  await makeWallet(page, 'Cash', 'bch');
+  const key = newPaperKey();
+  await fundPaper(services, key, '5000000');
+  await fundPaper(services, key, '7000000', 1, 'bch');
+  await openWallet(page, walletId, 1);
+  await page.locator('page-wallet-details').waitFor();
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  const amounts = page.locator('page-paper-wallet .amount');
+  await expect(amounts).toHaveText(['0.05 BTC', '0.07 BCH']);
+  await page.getByRole('button', { name: 'Sweep' }).click();
+  await expect(page.getByText('Sweep Completed')).toBeVisible();
+  await expect(page.getByText('This private key still holds 0.07 BCH.')).toBeVisible();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  await expect(page.locator('page-paper-wallet, page-wallet-tabs')).toHaveCount(0);
+});
+
 test('a paper wallet asks for no fee that was meant for more payments', async ({
   errors,
   page,
@@ -196,9 +217,9 @@ function newPaperKey(): PaperKey {
   return { privateKey: crypto.getRandomValues(new Uint8Array(32)), isCompressed: true };
 }
 
-function addressOf(key: PaperKey): string {
+function addressOf(key: PaperKey, coin: CoinCode = 'btc'): string {
   const target = { type: 'pkh', hash: hash160(paperPublicKey(key)) } as const;
-  return encodeAddress('btc', 'livenet', target);
+  return encodeAddress(coin, 'livenet', target);
 }
 
 async function coinsOn(services: Record<string, string>, key: PaperKey): Promise<unknown[]> {
@@ -225,7 +246,13 @@ async function emptyPaper(
   await ask<string>((done) => client.broadcastRawTx(request, done));
 }
 
-function fundPaper(services: Record<string, string>, key: PaperKey, amount: string, count = 1) {
-  const payments = Array.from({ length: count }, () => ({ address: addressOf(key), amount }));
-  return control(services, '/mine', { coin: 'btc', network: 'livenet', payments });
+function fundPaper(
+  services: Record<string, string>,
+  key: PaperKey,
+  amount: string,
+  count = 1,
+  coin: CoinCode = 'btc',
+) {
+  const payments = Array.from({ length: count }, () => ({ address: addressOf(key, coin), amount }));
+  return control(services, '/mine', { coin, network: 'livenet', payments });
 }

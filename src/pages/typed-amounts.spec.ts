@@ -7,7 +7,7 @@ import { ErrorSheetProvider } from '../providers/error-sheet/error-sheet.provide
 import { FeeProvider } from '../providers/fee/fee.provider';
 import { Overlay } from '../providers/overlay/overlay';
 import { ProfileProvider } from '../providers/profile/profile.provider';
-import { RateProvider } from '../providers/rate/rate.provider';
+import { RateProvider, UNKNOWN_RATE } from '../providers/rate/rate.provider';
 import { RateSources } from '../providers/rate/testing';
 import { TwcProvider } from '../providers/twc/twc.provider';
 import { ReceivePage } from './receive/receive.page';
@@ -192,6 +192,31 @@ it.each(['a payment', 'one of several recipients', 'a request', 'a request on th
     await vi.waitFor(async () => expect(await take('100')).toBe(100));
   },
 );
+
+it('asks on the receive page for money by current rates only, however long it is open', async () => {
+  const fixture = TestBed.createComponent(ReceivePage);
+  await fixture.whenStable();
+  const page = fixture.componentInstance;
+  page['receive'].mainAddress.set('1LqB');
+  page['changeUnit']('USD');
+  await type(fixture, '100');
+  const shown = () => [page['qrAddress'](), page['refusal']()];
+  expect(shown()).toEqual(['bitcoin:1LqB?amount=0.00250000', '']);
+
+  const wakeUp = () => document.dispatchEvent(new Event('visibilitychange'));
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 3_600_000 });
+  wakeUp();
+  expect(shown()).toEqual(['1LqB', UNKNOWN_RATE]);
+  await fixture.whenStable();
+
+  vi.stubGlobal('fetch', new RateSources().fetch);
+  await vi.waitFor(() => {
+    vi.setSystemTime(Date.now() + 30_000);
+    wakeUp();
+    expect(shown()).toEqual(['bitcoin:1LqB?amount=0.00250000', '']);
+  });
+});
 
 it('has new rates before an amount is typed', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });

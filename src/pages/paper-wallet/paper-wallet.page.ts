@@ -12,6 +12,7 @@ import { FeeProvider } from '../../providers/fee/fee.provider';
 import { Logger } from '../../providers/logger/logger';
 import { NavigationProvider } from '../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { Overlay } from '../../providers/overlay/overlay';
 import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { Payments } from '../../providers/payments/payments.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
@@ -20,6 +21,7 @@ import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { answerOf } from '../../providers/twc/answer-of';
 import { TwcErrorProvider } from '../../providers/twc-error/twc-error.provider';
+import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
 import { PAGE_FRAME } from '../page-frame';
@@ -72,6 +74,9 @@ export class PaperWalletPage {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
+  private readonly txFormat = inject(TxFormatProvider);
+  /** Around the page if a link or a code has opened it within a wallet. */
+  private readonly walletModal = inject(Overlay, { optional: true });
   private readonly walletProvider = inject(WalletProvider);
   private readonly footer = viewChild.required(ApprovalFooter);
 
@@ -237,7 +242,7 @@ export class PaperWalletPage {
     }
     this.onGoingProcess.clear();
     if (tx.amountAboveMaxSize > 0) await this.goOnWithRest(wallet, tx);
-    else await this.openFinishModal();
+    else await this.openFinishModal(wallet);
   }
 
   /** Tells that there is more: people would throw it away with the paper. */
@@ -302,12 +307,18 @@ export class PaperWalletPage {
     );
   }
 
-  private async openFinishModal(): Promise<void> {
+  private async openFinishModal({ coin }: Wallet): Promise<void> {
+    const rest = this.balances().find((found) => found.coin !== coin);
+    const amount = rest && this.txFormat.formatAmountStr(rest.coin, rest.balance);
     const params = {
       finishText: this.translate.instant('Sweep Completed'),
-      finishComment: this.translate.instant('Check the transaction on your wallet details'),
+      // People would throw away with the paper what it holds of another coin.
+      finishComment: amount
+        ? this.translate.instant('This private key still holds {amount}.', { amount })
+        : this.translate.instant('Check the transaction on your wallet details'),
     };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    await this.walletModal?.dismiss();
     await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
   }
 }

@@ -1,6 +1,5 @@
-import { Injectable, signal } from '@angular/core';
-import { toSignal } from '@angular/core/rxjs-interop';
-import { fromEvent, interval, map, merge } from 'rxjs';
+import { Injectable, inject, signal } from '@angular/core';
+import { Clock } from '../clock/clock';
 
 const UNITS = [
   ['year', 365 * 86_400],
@@ -30,11 +29,7 @@ const relativeFormat = remember(Intl.RelativeTimeFormat);
 export class DateFormat {
   private readonly current = signal('en');
   /** What was written stays true to it, so that no screen is stale between two ticks. */
-  private readonly now = toSignal(
-    // A phone that has slept shows the app before its timers go on.
-    merge(interval(30_000), fromEvent(document, 'visibilitychange')).pipe(map(() => Date.now())),
-    { initialValue: Date.now() },
-  );
+  private readonly now = inject(Clock).now;
 
   get language(): string {
     return this.current();

@@ -8,6 +8,7 @@ import { AddressBookProvider } from './address-book.provider';
 
 const btc = 'bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
 const eth = 'eth:0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+const bch = 'bitcoincash:QQYX49MU0KKN9FTFJ6HJE6G2WFER34YFNQ5TAHQ3Q6';
 const other = 'bitcoin:1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8';
 const testnet = 'bitcoin:mkpZhYtJu2r87Js3pDiWJDmPte2NRZ8bJV';
 const contact = (address: string, name = 'Ann') => ({ name, email: '', address, photo: 'x.svg' });
@@ -33,6 +34,10 @@ describe('AddressBookProvider', () => {
 
     await expect(book.add(contact(btc, 'Bob'))).rejects.toThrow('Entry already exist');
     await expect(book.add(contact(eth.toLowerCase()))).rejects.toThrow('Entry already exist');
+    const { [bch]: added } = await book.add(contact(bch));
+    expect(added).toEqual(contact(bch));
+    await expect(book.add(contact(bch.toLowerCase()))).rejects.toThrow('Entry already exist');
+    await book.remove(bch);
     expect(await book.get(btc)).toEqual(contact(btc));
     await Promise.all([book.remove(btc), book.remove(eth)]);
     expect(stored('livenet')).toBe('{}');

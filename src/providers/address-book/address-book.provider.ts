@@ -69,7 +69,7 @@ export class AddressBookProvider {
       const { address } = contact;
       const { coin, network } = this.placeOf(address);
       const book = await this.read(network);
-      const isKnown = coin === 'eth' ? findInAnyCase(book, address) : book[address];
+      const isKnown = book[address] || findInAnyCase(book, coin, address);
       if (isKnown) throw new Error(this.translate.instant('Entry already exist'));
       await this.write(network, { ...book, [address]: contact }).catch((cause) => {
         throw new Error(this.translate.instant('Error adding new entry'), { cause });

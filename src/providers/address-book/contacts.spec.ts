@@ -6,6 +6,8 @@ const BOOK = {
   'bitcoin:1Bob': { name: 'Bob', address: 'bitcoin:1Bob' },
   'eth:0xCid': 'Cid',
   '0xDan': 'Dan',
+  'bitcoincash:QPM2': 'Eve',
+  'bitcoin:BC1QF': 'Fay',
 };
 
 it.each([
@@ -14,6 +16,10 @@ it.each([
   ['eth', '0xCid', 'Cid'],
   ['eth', '0xcID', 'Cid'],
   ['eth', '0xdan', 'Dan'],
+  ['bch', 'qpm2', 'Eve'],
+  ['bch', 'bitcoincash:qpm2', 'Eve'],
+  ['btc', 'bc1qf', 'Fay'],
+  ['btc', 'qpm2', undefined],
   ['btc', '1bob', undefined],
   ['bch', '1Bob', undefined],
   ['btc', undefined, undefined],

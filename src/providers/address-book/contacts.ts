@@ -23,6 +23,14 @@ export const PREFIXES: Record<CoinCode, string> = {
   eth: 'eth:',
 };
 
+/** Of Bitcoin Cash, or to a witness program: QR codes hold them in capitals. None in Base58 begins so. */
+const MAY_BE_CAPITALS = /^(bc1|tb1|[pq]).*/i;
+
+/** As payments name the address, and other wallets read it behind the scheme. */
+export function withoutCapitals(address: string): string {
+  return address.replace(MAY_BE_CAPITALS, (text) => text.toLowerCase());
+}
+
 /** The name of whom an address belongs to. All screens find it here. */
 export function findContactName(
   addressBook: AddressBook,
@@ -33,15 +41,20 @@ export function findContactName(
   const contact =
     addressBook[address] ||
     addressBook[PREFIXES[coin] + address] ||
-    (coin === 'eth' && findInAnyCase(addressBook, address));
+    findInAnyCase(addressBook, coin, address);
   return typeof contact === 'object' ? contact.name : contact || undefined;
 }
 
-/** The case of the letters is no more than a checksum of Ethereum's addresses. */
+/**
+ * The case of the letters is no more than a checksum of Ethereum's addresses, and nothing in those that
+ * may be capitals. Others differ by it.
+ */
 export function findInAnyCase(
   addressBook: AddressBook,
+  coin: CoinCode,
   address: string,
 ): Contact | string | undefined {
-  const bare = (key: string) => key.toLowerCase().replace(PREFIXES.eth, '');
+  const bare = (key: string) => key.toLowerCase().replace(PREFIXES[coin], '');
+  if (coin !== 'eth' && !MAY_BE_CAPITALS.test(bare(address))) return undefined;
   return Object.entries(addressBook).find(([key]) => bare(key) === bare(address))?.[1];
 }

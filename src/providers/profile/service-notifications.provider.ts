@@ -105,15 +105,19 @@ export class ServiceNotifications {
   }
 
   /**
-   * Comes again whenever a wallet was hidden or shown: nobody asks for news of a hidden one. If it fails,
-   * the wallet is not listened to in this run.
+   * Comes again whenever a wallet was hidden or shown: nobody asks for news of a hidden one, unless its
+   * funds are looked for. If it fails, the wallet is not listened to in this run.
    */
   async askForNews(wallet: Wallet): Promise<void> {
-    if (wallet.hidden) {
+    // It may have been deleted while its search began.
+    if (wallet.started === false || (wallet.hidden && !wallet.scanning)) {
       wallet.pauseNotifications();
       return;
     }
-    const lastNotificationId = this.config.get().lastNotificationsFor?.[wallet.id];
+    // Of a hidden one, what happened before the search is no news: other wallets have told the messages.
+    const lastNotificationId = wallet.hidden
+      ? undefined
+      : this.config.get().lastNotificationsFor?.[wallet.id];
     try {
       await answerOf((done) =>
         wallet.initialize({ notificationIncludeOwn: true, lastNotificationId }, done),
@@ -138,11 +142,12 @@ export class ServiceNotifications {
   }
 
   private receive(notification: Notification, wallet: Wallet): void {
-    this.saveLastNotificationId(wallet, notification.id);
+    // Those made of a push message have no time. What happened before them may not have been told yet.
+    if (notification.createdOn) this.saveLastNotificationId(wallet, notification.id);
     if (this.platform.isDesktopShell) this.showDesktopNotifications(notification, wallet);
 
     const { type } = notification;
-    // Notifications made of a push message name no network and no coin.
+    // Nor do they name a network and a coin.
     const data: Partial<Notification['data']> = notification.data;
     if (data.network && data.network !== wallet.network) return;
     if (data.coin && data.coin !== wallet.coin) return;

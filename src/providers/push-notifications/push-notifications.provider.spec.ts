@@ -107,8 +107,12 @@ it('hears of all wallets, and understands what it hears', async () => {
 
   const heard: unknown[] = [];
   wallet.on('notification', ({ type, data }) => heard.push(type, data));
+  const config = device.get(ConfigProvider);
+  config.set({ lastNotificationsFor: { [wallet.id]: 'earlier' } });
   for (const { message } of sent) phone.receive({ ...message, wasTapped: false });
   expect(heard).toEqual(['CustomMessage', { subject: 'Hello', message: 'All is well' }]);
+  // What happened since then is still to be told.
+  expect(config.get().lastNotificationsFor).toMatchObject({ [wallet.id]: 'earlier' });
 
   pushes.clearAllNotifications();
   expect(phone.clearAll).toHaveBeenCalledOnce();

@@ -5,6 +5,7 @@ import { env } from '../../environments/environment';
 import { toCoins } from '../../models/amounts';
 import { withSignalFields } from '../../models/signal-fields';
 import { translatable } from '../../models/translatable';
+import { Clock } from '../../platform/clock/clock';
 import { sendRequest } from '../../platform/http/http';
 import { isNumber, isText, validRecords } from '../../platform/http/valid-records';
 import { Logger } from '../logger/logger';
@@ -34,6 +35,7 @@ type Rates = ReadonlyMap<string, number>;
 /** Knows what the coins are worth. Screens that show a value follow the rates as they arrive. */
 @Injectable({ providedIn: 'root' })
 export class RateProvider {
+  private readonly clock = inject(Clock);
   private readonly logger = inject(Logger);
   private readonly time = inject(TimeProvider);
 
@@ -81,8 +83,12 @@ export class RateProvider {
     return this.ratesAvailable[coin];
   }
 
-  /** Whether its rates are recent enough to pay by them, or to hold a payment against them. */
+  /**
+   * Whether its rates are recent enough to pay by them, or to hold a payment against them. Screens that
+   * ask see them grow old.
+   */
   isFresh(coin: CoinCode): boolean {
+    this.clock.now();
     return this.isCoinAvailable(coin) && this.time.isWithin(FRESH_TIME, this.loadedOn[coin]);
   }
 

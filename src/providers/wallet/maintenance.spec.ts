@@ -1,4 +1,4 @@
-import type { CoinCode, NetworkName } from 'wallet-client';
+import type { CoinCode, NetworkName, Status } from 'wallet-client';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
@@ -8,6 +8,8 @@ import { EventsProvider } from '../events/events.provider';
 import { Outbox } from '../outbox/outbox.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
+import { answerOf } from '../twc/answer-of';
+import { WalletRefresh } from '../wallet-refresh/wallet-refresh.provider';
 import { WalletProvider } from './wallet.provider';
 
 let services: LocalServices;
@@ -73,6 +75,56 @@ it('marks a wallet as scanning only if the service scans it', async () => {
   // However long the service takes.
   while (wallet.scanning) await wallets.fetchStatus(wallet, { force: true });
   await expect(wallets.startScan(incomplete)).rejects.toThrow('Wallet incomplete: Ours');
+});
+
+it('shows what a search has found in a hidden wallet, and then hears no more of it', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  const profiles = device.get(ProfileProvider);
+  device.get(WalletRefresh);
+  await services.fund('btc', await wallets.getAddress(wallet), 5000);
+  await profiles.toggleHideWalletFlag(wallet.id);
+  wallet.setNotificationsInterval(1);
+  // The other wallets have told it, maybe long ago.
+  await services.announce('Hello', 'All is well');
+  device.get(ConfigProvider).set({ lastNotificationsFor: { [wallet.id]: '0' } });
+  const heard: string[] = [];
+  wallet.on('notification', ({ type }) => heard.push(type));
+  const pause = vi.spyOn(wallet, 'pauseNotifications');
+  await wallets.startScan(wallet);
+  await vi.waitFor(() => expect(wallet.cachedStatus?.totalBalanceSat).toBe(5000));
+  expect(wallet.scanning).toBe(false);
+  expect(pause).toHaveBeenCalledOnce();
+  expect(heard).not.toContain('CustomMessage');
+});
+
+it('hears no more of a hidden wallet once it was searched, though a second search failed', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  await device.get(ProfileProvider).toggleHideWalletFlag(wallet.id);
+  await wallets.startScan(wallet);
+  await vi.waitFor(async () => {
+    const status = await answerOf<Status>((done) => wallet.getStatus({}, done));
+    expect(status.wallet.scanStatus).toBe('success');
+  });
+  vi.spyOn(wallet, 'startScan').mockImplementation((_, done) => done(new Error('Offline')));
+  await expect(wallets.startScan(wallet)).rejects.toThrow('Offline');
+  const pause = vi.spyOn(wallet, 'pauseNotifications');
+  await wallets.fetchStatus(wallet, { force: true });
+  expect(pause).toHaveBeenCalledOnce();
+});
+
+it('asks for no news of a hidden wallet that is deleted as its search begins', async () => {
+  const [wallet] = await create({ coin: 'btc' });
+  const profiles = device.get(ProfileProvider);
+  await profiles.toggleHideWalletFlag(wallet.id);
+  const startScan = wallet.startScan.bind(wallet);
+  vi.spyOn(wallet, 'startScan').mockImplementation((options, done) =>
+    startScan(options, (error) => {
+      void profiles.deleteWalletGroup(wallet.keyId, [wallet]).then(() => done(error));
+    }),
+  );
+  const initialize = vi.spyOn(wallet, 'initialize');
+  await wallets.startScan(wallet);
+  expect(initialize).not.toHaveBeenCalled();
 });
 
 it('registers a wallet again', async () => {

@@ -6,6 +6,7 @@ import type { CachedStatus, PendingTxp, Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../config/config.provider';
 import { FilterProvider } from '../filter/filter.provider';
 import { Logger } from '../logger/logger';
+import { ServiceNotifications } from '../profile/service-notifications.provider';
 import { RateProvider } from '../rate/rate.provider';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
@@ -37,6 +38,7 @@ export class WalletStatus {
   private readonly config = inject(ConfigProvider);
   private readonly filter = inject(FilterProvider);
   private readonly logger = inject(Logger);
+  private readonly notifications = inject(ServiceNotifications);
   private readonly preferences = inject(RemotePreferences);
   private readonly rates = inject(RateProvider);
   private readonly twc = inject(TwcProvider);
@@ -85,6 +87,10 @@ export class WalletStatus {
       wallet.scanning = false;
       throw error;
     }
+    if (!wallet.hidden) return;
+    // A status from before the search may have come meanwhile.
+    wallet.scanning = true;
+    void this.notifications.askForNews(wallet);
   }
 
   private async fetch(wallet: Wallet, { force, until }: StatusOptions): Promise<FetchedStatus> {
@@ -110,7 +116,11 @@ export class WalletStatus {
 
   private accept(wallet: Wallet, status: Status, isValid: boolean): FetchedStatus {
     this.preferences.compare(wallet, status.preferences);
+    const wasScanning = wallet.scanning;
     wallet.scanning = status.wallet.scanStatus === 'running';
+    // Nobody asks for news of it but to hear when the search has ended.
+    const goesOn = wasScanning && wallet.scanning;
+    if (wallet.hidden && !goesOn) void this.notifications.askForNews(wallet);
     if (!wallet.scanning) return this.cacheStatus(wallet, status, isValid);
     const raw = Object.assign(status, { pendingTxps: this.processPendingTxps(wallet, status) });
     // Funds are half counted, so an earlier status stays.

@@ -33,6 +33,7 @@ import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
+import { Overlay } from '../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
@@ -112,6 +113,8 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
   private readonly twcError = inject(TwcErrorProvider);
+  /** Around the page if a link or a code has opened it within a wallet. */
+  private readonly walletModal = inject(Overlay, { optional: true });
 
   /** Phones offer no files: there the text of the backup is pasted. */
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
@@ -309,6 +312,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
         this.profiles.setWalletBackup(id);
       }
     }
+    await this.walletModal?.dismiss();
     await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
     this.events.publish('Local/WalletListChange');
   }

@@ -25,6 +25,7 @@ import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.p
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
+import { Overlay } from '../../../providers/overlay/overlay';
 import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
@@ -76,6 +77,8 @@ export class JoinWalletPage implements OnInit, OnDestroy {
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
+  /** Around the page if a link or a code has opened it within a wallet. */
+  private readonly walletModal = inject(Overlay, { optional: true });
 
   private readonly firstField = viewChild.required(IonInput);
 
@@ -185,6 +188,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
     ]);
     if (!wallet) return;
     this.clipboard.clearClipboardIfValidData(['JoinWallet']);
+    await this.walletModal?.dismiss();
     await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
     this.newWallets.openFromHome(wallet);
   }

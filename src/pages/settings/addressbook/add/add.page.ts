@@ -8,7 +8,11 @@ import { NothingLearns } from '../../../../directives/nothing-learns/nothing-lea
 import { fieldClasses } from '../../../../models/field-classes';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { AddressBookProvider } from '../../../../providers/address-book/address-book.provider';
-import { CONTACT_PHOTO, PREFIXES } from '../../../../providers/address-book/contacts';
+import {
+  CONTACT_PHOTO,
+  PREFIXES,
+  withoutCapitals,
+} from '../../../../providers/address-book/contacts';
 import { AddressProvider } from '../../../../providers/address/address.provider';
 import { AppProvider } from '../../../../providers/app/app.provider';
 import { ErrorSheetProvider } from '../../../../providers/error-sheet/error-sheet.provider';
@@ -111,7 +115,10 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
 
   private readonly updateAddressHandler = ({ value }: { value: string }): void => {
     this.coinSelector.set(this.prefixFor(value));
-    const address = this.addresses.extractAddress(value);
+    // The code of another coin stays whole, and is refused: its address may look like one of this coin.
+    // What else a payment link asks for doesn't matter.
+    const isValid = this.addresses.isValid(value.split('?')[0]);
+    const address = isValid ? this.addresses.extractAddress(value) : value;
     this.values.update((values) => ({ ...values, address }));
   };
 
@@ -126,7 +133,7 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
 
   private async save(): Promise<void> {
     const text = this.values().address.trim();
-    const address = this.prefixFor(text) + this.addresses.extractAddress(text);
+    const address = this.prefixFor(text) + withoutCapitals(this.addresses.extractAddress(text));
     this.values.update((values) => ({ ...values, address }));
     try {
       await this.addressBook.add(this.values());
