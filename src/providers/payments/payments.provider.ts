@@ -35,6 +35,11 @@ export interface PaymentOrder {
    * has approved.
    */
   create: () => Promise<Txp>;
+  /**
+   * Stores what has to lead to the payment, even if the app ends. Called for a new one, once nothing is
+   * left to ask the user.
+   */
+  keep?: () => Promise<unknown>;
   /** What it is for, if that has a price in money. */
   price?: Price;
   /**
@@ -179,11 +184,14 @@ export class Payments {
       invoiceId,
       state: 'running',
     };
-    await this.open.set(note).catch(async (error) => {
+    try {
+      await this.open.set(note);
+      if (!earlier.txp) await order.keep?.();
+    } catch (error) {
       if (earlier.txp) await this.keep({ ...note, state: 'unknown' });
       else await this.forget(note);
       throw error;
-    });
+    }
     try {
       this.onGoingProcess.set('sendingTx');
       if (txp.status === 'temporary') txp = await this.proposals.publishTx(wallet, txp);

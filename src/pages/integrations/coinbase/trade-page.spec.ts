@@ -321,6 +321,18 @@ it('keeps the chosen wallet while the user looks at another tab', async () => {
   expect(page.wallet).toBe(wallet);
 });
 
+it('lists no sale if the app ends while it asks for the password', async () => {
+  const page = await open(SellCoinbasePage);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(page.wallet!.keyId);
+  const prompt = vi.spyOn(device.user, 'showPrompt').mockReturnValue(new Promise(() => undefined));
+  void page.sellConfirm();
+  await vi.waitFor(() => expect(prompt).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  prepare();
+  await expectStored();
+});
+
 it('says that nothing was sent to who gives no password', async () => {
   const page = await open(SellCoinbasePage);
   device.user.password = 'secret';

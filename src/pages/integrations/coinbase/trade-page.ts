@@ -69,6 +69,8 @@ interface Texts {
   confirm: string;
 }
 
+export const ACCOUNT_CHANGED = 'Your Coinbase account has changed. Please open this page again.';
+
 /** How many times what is shown a trade may cost: prices move while people think. */
 const TOLERANCE = 1.01;
 

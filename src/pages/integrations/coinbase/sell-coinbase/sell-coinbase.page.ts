@@ -20,7 +20,7 @@ import { type Price, Worth } from '../../../../providers/payments/worth';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { isHighFee } from '../../../payment/miner-fee';
 import { memoFor } from '../../invoice/invoice-payment';
-import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
+import { ACCOUNT_CHANGED, TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
 /** Milliseconds from one look for the coins at the exchange to the next. */
 const PAUSE = 8000;
@@ -31,6 +31,13 @@ const SOLD = {
   finishComment:
     'The transaction is not yet confirmed, and will show as "Pending" in your Activity. The bitcoin sale will be completed automatically once it is confirmed by Coinbase',
 };
+
+interface Sale {
+  /** Has the exchange sell the coins, once it has them. */
+  order: CoinbaseTx;
+  /** When it was ordered. */
+  logouts: number;
+}
 
 /** Sends bitcoin to the exchange, which sells them once it has them. */
 @Component({
@@ -57,11 +64,8 @@ export class SellCoinbasePage extends TradePage {
   private readonly walletProvider = inject(WalletProvider);
   private readonly worth = inject(Worth);
 
-  /**
-   * Has the exchange sell the coins, once it has them. Absent until a payment is ready for it.
-   * `logouts`: when it was kept.
-   */
-  private sale?: { order: CoinbaseTx; logouts: number };
+  /** Absent until a payment is ready for it. */
+  private sale?: Sale;
   /** Where the exchange takes the coins, and for whom. */
   private deposit?: { address: string; accountId: string };
   /** The payment that is shown. */
@@ -153,9 +157,7 @@ export class SellCoinbasePage extends TradePage {
       needsKey: true,
       create: async () => {
         const link = await this.link();
-        if (link.accountId !== this.deposit!.accountId) {
-          throw new Error('Your Coinbase account has changed. Please open this page again.');
-        }
+        if (link.accountId !== this.deposit!.accountId) throw new Error(ACCOUNT_CHANGED);
         await this.requirePrice(link);
         const txp = await this.createTx(wallet, shown.amount, false);
         this.logger.debug('Transaction created.');
@@ -165,9 +167,10 @@ export class SellCoinbasePage extends TradePage {
         }
         // Nothing is left of an earlier try by now.
         await this.forgetSales(earlierId);
-        await this.keepSale(wallet, txp, link);
+        this.sale = await this.orderSale(wallet, txp, link);
         return txp;
       },
+      keep: () => this.keepSale(),
       fits: ({ id, amount, fee }) => this.isKept(id) && amount === shown.amount && fee <= shown.fee,
     });
   }
@@ -221,8 +224,8 @@ export class SellCoinbasePage extends TradePage {
 
   // The sale
 
-  /** From here on the coins are sold once the exchange has them, even if the app ends. */
-  private async keepSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<void> {
+  private async orderSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<Sale> {
+    const { logouts } = this.coinbase;
     const { accessToken, accountId } = link;
     const { data: price } = await ask<Answer<Money>>((cb) =>
       this.coinbase.api.sellPrice(accessToken, 'USD', cb),
@@ -231,7 +234,6 @@ export class SellCoinbasePage extends TradePage {
       this.coinbase.api.getTransactions(accessToken, accountId, cb),
     );
     const bitcoin = plainCoins(amount, 'btc');
-    this.logger.debug('Saving transaction to process later...');
     const order: CoinbaseTx = {
       id: saleOf(id),
       type: 'send',
@@ -247,8 +249,15 @@ export class SellCoinbasePage extends TradePage {
       sell_price_amount: price.amount,
       sell_price_currency: price.currency,
     };
+    return { order, logouts };
+  }
+
+  /** From here on the coins are sold once the exchange has them, even if the app ends. */
+  private async keepSale(): Promise<void> {
+    const { order, logouts } = this.sale!;
+    if (logouts !== this.coinbase.logouts) throw new Error(ACCOUNT_CHANGED);
+    this.logger.debug('Saving transaction to process later...');
     await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb));
-    this.sale = { order, logouts: this.coinbase.logouts };
   }
 
   /** Whether the coins of an earlier try would be sold as the user wants it now. */

@@ -233,6 +233,18 @@ it('tells of a card that was paid before the app was ended, and buys no second o
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
+it('keeps no card if the app ends while it asks for the password', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(wallet.keyId);
+  const page = await open(wallet);
+  const prompt = vi.spyOn(device.user, 'showPrompt').mockReturnValue(new Promise(() => undefined));
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(prompt).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  expect(await stored()).toEqual([]);
+});
+
 it.each([1, 2])('keeps a card that %i have paid, whatever becomes of its invoice', async (n) => {
   const wallets = device.get(WalletProvider);
   const wallet = await device.createWallet({ coin: 'btc', name: 'Ours', myName: 'Ann', m: n, n });

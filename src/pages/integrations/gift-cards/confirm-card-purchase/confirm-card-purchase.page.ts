@@ -358,11 +358,9 @@ export class ConfirmCardPurchasePage implements OnInit {
       invoiceId: giftData.invoiceId,
       price: this.price(),
       needsKey: true,
-      create: async () => {
-        // Before any money moves: without its key, a card that was paid is lost.
-        await this.giftCards.saveGiftCard(giftData);
-        return txp;
-      },
+      create: () => Promise.resolve(txp),
+      // Before any money moves: without its key, a card that was paid is lost.
+      keep: () => this.giftCards.saveGiftCard(giftData),
       // An earlier try fits if it was this very payment.
       fits: ({ id }) => id === txp.id,
     });
