@@ -103,6 +103,8 @@ export class Payments {
   private readonly turns = new KeyQueues();
   private readonly running = new Map<string, Promise<PaymentEnd>>();
   private readonly searched = new Set<Wallet>();
+  /** The ids of proposals of which nothing is left for certain. */
+  private readonly takenBack = new Set<string>();
   /** How often a link or a notification has opened a page in place of the one in sight. */
   private pagesOpened = 0;
 
@@ -241,6 +243,14 @@ export class Payments {
   }
 
   /**
+   * Whether a payment will surely never arrive, as far as this run of the app has found out. One that was
+   * made long ago, or by a wallet that is deleted, only stops to hold up the next.
+   */
+  wasTakenBack(txpId: string): boolean {
+    return this.takenBack.has(txpId);
+  }
+
+  /**
    * The wallet of an earlier try. It may seem to have no funds, as that try can hold them all. Never
    * fails.
    */
@@ -328,7 +338,9 @@ export class Payments {
     if (payer) {
       const isMade = txp ? isDone(payer, txp) : await this.wasSent(payer, note);
       const { createdOn } = txp ?? note;
-      if (txp?.status === 'rejected' || (isMade && hasBeenSeen(payer, { ...note, createdOn }))) {
+      const isRejected = txp?.status === 'rejected';
+      if (isRejected) this.takenBack.add(note.txpId);
+      if (isRejected || (isMade && hasBeenSeen(payer, { ...note, createdOn }))) {
         await this.forget(note);
         return { isMade: false };
       }
@@ -392,6 +404,7 @@ export class Payments {
         refusal instanceof TX_ALREADY_BROADCASTED ||
         (!!invoiceId && isPaid(await fetchInvoice(network, invoiceId)));
       if (!isMade && refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
+      if (!isMade && wallet) this.takenBack.add(id);
       await (isMade ? this.noteMade(note) : this.forget(note));
       return isMade;
     } catch (cause) {

@@ -1,6 +1,7 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
+import type { Wallet } from '../../../models/wallet';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
 import type { OperationHolder } from '../../../providers/coinbase/pending-operations';
@@ -196,6 +197,37 @@ it('lists one sale, though the first try to send its coins had to be taken back'
   expect(told.slice(1)).toEqual(['Funds sent to Coinbase Account']);
   await expectStored({ type: 'send' });
 });
+
+it.each<[string, (wallet: Wallet) => void | Promise<void>]>([
+  [
+    'was made days ago',
+    (wallet) => {
+      const inTwoDays = Date.now() + 2 * 86_400_000;
+      vi.spyOn(wallet, 'serviceTime').mockReturnValue(inTwoDays);
+    },
+  ],
+  [
+    'came from a wallet that is deleted',
+    (wallet) => device.get(ProfileProvider).deleteWalletGroup(wallet.keyId, [wallet]),
+  ],
+])(
+  'keeps a sale whose coins are on their way, though it %s and the next fails',
+  async (_name, age) => {
+    vi.spyOn(device.get(Payments), 'noteTold').mockResolvedValueOnce();
+    const hidden = { path: '/transactions', body: { data: [] } };
+    await services.fail(hidden);
+    const page = await open(SellCoinbasePage);
+    const wallet = page.wallet!;
+    await page.sellConfirm();
+    const { id } = page['sale']!.order;
+    await age(wallet);
+    const next = await open(SellCoinbasePage);
+    await services.fail(hidden, { path: 'broadcast', status: 500 });
+    await next.sellConfirm();
+    expect(told).toEqual(['Funds sent to Coinbase Account', expect.any(String)]);
+    await expectStored({ id });
+  },
+);
 
 it('sells by what was chosen last, though an earlier try waits for its way', async () => {
   const page = await open(SellCoinbasePage);

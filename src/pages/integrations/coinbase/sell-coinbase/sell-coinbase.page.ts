@@ -33,6 +33,8 @@ const SOLD = {
 };
 
 interface Sale {
+  /** The proposal that sends the coins. */
+  txpId: string;
   /** Has the exchange sell the coins, once it has them. */
   order: CoinbaseTx;
   /** When it was ordered. */
@@ -165,7 +167,6 @@ export class SellCoinbasePage extends TradePage {
           this.show(txp);
           throw new Error('The miner fee has risen. Please check the payment and try again.');
         }
-        // Nothing is left of an earlier try by now.
         await this.forgetSales(earlierId);
         this.sale = await this.orderSale(wallet, txp, link);
         return txp;
@@ -249,7 +250,7 @@ export class SellCoinbasePage extends TradePage {
       sell_price_amount: price.amount,
       sell_price_currency: price.currency,
     };
-    return { order, logouts };
+    return { txpId: id, order, logouts };
   }
 
   /** From here on the coins are sold once the exchange has them, even if the app ends. */
@@ -271,12 +272,15 @@ export class SellCoinbasePage extends TradePage {
     );
   }
 
-  /** A failure is logged. It leaves a sale in the list whose coins never come. */
+  /**
+   * Removes the sales whose coins were taken back. Those of others may be on their way. A failure is
+   * logged, and leaves a sale in the list whose coins never come.
+   */
   private async forgetSales(earlierId?: string): Promise<void> {
-    const ids = [this.sale?.order.id, earlierId && saleOf(earlierId)].filter((id) => !!id);
+    const ids = [this.sale?.txpId, earlierId].filter((id) => id && this.payments.wasTakenBack(id));
     this.sale = undefined;
     for (const id of ids) {
-      const order = { id } as CoinbaseTx;
+      const order = { id: saleOf(id!) } as CoinbaseTx;
       await ask((cb) => this.coinbase.savePendingTransaction(order, { remove: true }, cb)).catch(
         () => undefined,
       );
