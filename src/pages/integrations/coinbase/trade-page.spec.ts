@@ -125,6 +125,25 @@ it('goes on with a purchase, though the app ends right after it was placed', asy
   await expectStored({ type: 'buy', details: { title: 'Bought Bitcoin' }, toAddr });
 });
 
+it('goes on with a purchase, though the app ends before the exchange answers', async () => {
+  const page = await open(BuyCoinbasePage);
+  const toAddr = await device.get(WalletProvider).getAddress(page.wallet!, false);
+  const before = await services.fundsOf('btc', toAddr);
+  const buy = coinbase.api.buyRequest.bind(coinbase.api);
+  const placed = vi.fn();
+  vi.spyOn(coinbase.api, 'buyRequest').mockImplementation((token, account, request, cb) =>
+    buy(token, account, request, request.commit ? placed : cb),
+  );
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(placed).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  prepare();
+  await expectStored({ type: 'buy', details: { title: 'Bought Bitcoin' }, toAddr });
+  await services.mine('btc');
+  await vi.waitFor(() => expectStored({ type: 'send' }), 10_000);
+  expect(await services.fundsOf('btc', toAddr)).toBeGreaterThan(before);
+});
+
 it('tells that a purchase was placed, if nothing more is heard of it', async () => {
   const page = await open(BuyCoinbasePage);
   await services.fail({ path: '/buys/', status: 500 });
@@ -158,6 +177,7 @@ it('warns of a second purchase if the answer to the first one got lost', async (
   await services.fail(quote, { path: '/buys', status: 400, body: refusal });
   await page.buyConfirm();
   expect(told.slice(1)).toEqual(['Too much for today']);
+  await expectStored({ type: 'buy' }, { type: 'buy' });
 });
 
 it('sells what was sent, though the wallet service has not told that it was', async () => {
@@ -288,11 +308,13 @@ it('sells from the account that is linked now, whatever became of a sale from an
   await expectStored({ type: 'send' });
 });
 
-it('keeps no purchase for the next account, nor says that it goes on if it can not be kept', async () => {
+it('buys nothing that can not be kept, and keeps no purchase for the next account', async () => {
   const page = await open(BuyCoinbasePage);
   const write = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseTxs');
   write.mockRejectedValueOnce(new Error('Disk full'));
+  const buy = vi.spyOn(coinbase.api, 'buyRequest');
   await page.buyConfirm();
+  expect(buy.mock.calls.filter(([, , { commit }]) => commit)).toEqual([]);
 
   await services.fail({ path: '/buys/', times: 1, delay: 500 });
   const look = vi.spyOn(coinbase.api, 'getBuyOrder');
@@ -302,7 +324,7 @@ it('keeps no purchase for the next account, nor says that it goes on if it can n
   await link('bob@example.com');
   await purchase;
   const stays = expect.stringContaining('will stay in your Coinbase account') as string;
-  expect(told).toEqual([stays, stays]);
+  expect(told).toEqual(['Disk full', stays]);
   await expectStored();
 });
 

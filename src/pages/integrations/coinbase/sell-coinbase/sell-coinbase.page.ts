@@ -227,12 +227,8 @@ export class SellCoinbasePage extends TradePage {
 
   private async orderSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<Sale> {
     const { logouts } = this.coinbase;
-    const { accessToken, accountId } = link;
     const { data: price } = await ask<Answer<Money>>((cb) =>
-      this.coinbase.api.sellPrice(accessToken, 'USD', cb),
-    );
-    const { data: earlier } = await ask<Answer<CoinbaseTx[]>>((cb) =>
-      this.coinbase.api.getTransactions(accessToken, accountId, cb),
+      this.coinbase.api.sellPrice(link.accessToken, 'USD', cb),
     );
     const bitcoin = plainCoins(amount, 'btc');
     const order: CoinbaseTx = {
@@ -244,7 +240,7 @@ export class SellCoinbasePage extends TradePage {
       description: `${this.app.info.nameCase} Wallet: ${wallet.name}`,
       from: {},
       isOrder: true,
-      earlierIds: earlier.map(({ id }) => id),
+      earlierIds: await this.listIds(link),
       payment_method: this.selectedPaymentMethodId(),
       price_sensitivity: this.selectedPriceSensitivity(),
       sell_price_amount: price.amount,
