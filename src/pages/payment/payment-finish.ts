@@ -81,8 +81,16 @@ export class PaymentFinish {
 
   private textsOf(
     { canSign }: Wallet,
-    { txp, isEarlier }: MadePayment,
+    { txp, isEarlier, isPayerUnknown }: MadePayment,
   ): { finishText?: string; finishComment?: string } {
+    if (isPayerUnknown) {
+      return {
+        finishText: this.translate.instant('Already Paid'),
+        finishComment: this.translate.instant(
+          'This invoice is paid. Your wallet shows whether the payment came from it.',
+        ),
+      };
+    }
     const again = isEarlier ? this.textsOfEarlier(txp) : {};
     if (txp?.status !== 'pending') return again;
     if (canSign) return { ...again, finishText: this.translate.instant('Proposal created') };

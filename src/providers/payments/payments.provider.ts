@@ -57,11 +57,12 @@ export interface PaymentOrder {
 
 /**
  * `made`: sent, or left to the other velkers. `isEarlier` if an earlier try had got through, so that
- * nothing was paid now. `not made`: nothing is left of it. `unknown`: it may have been made, and is
+ * nothing was paid now. `isPayerUnknown` if all that is known is that the merchant has the money for the
+ * invoice: an answer may have got lost, or somebody else has paid it. `not made`: nothing is left of it. `unknown`: it may have been made, and is
  * settled before anything else is paid for the same purpose.
  */
 export type PaymentEnd =
-  | { end: 'made'; purpose: string; txp?: Txp; isEarlier?: boolean }
+  | { end: 'made'; purpose: string; txp?: Txp; isEarlier?: boolean; isPayerUnknown?: boolean }
   | { end: 'not made' | 'unknown'; reason: unknown };
 
 /** An earlier payment that was made. */
@@ -145,7 +146,10 @@ export class Payments {
       purpose,
       (payer, txp) => payer === wallet && (order.fits?.(txp) ?? true),
     );
-    if (earlier.isMade) return { end: 'made', purpose, txp: earlier.txp, isEarlier: true };
+    if (earlier.isMade) {
+      const { txp, isPayerUnknown } = earlier;
+      return { end: 'made', purpose, txp, isEarlier: true, isPayerUnknown };
+    }
 
     if (order.needsKey && !wallet.canSign) {
       throw new Error(this.translate.instant('No signing proposal: No private key'));
@@ -213,8 +217,9 @@ export class Payments {
   private async withdraw(wallet: Wallet, note: OpenPayment, reason: unknown): Promise<PaymentEnd> {
     try {
       if (reason instanceof UnsettledPayment) throw reason;
-      const isMade = await this.undo(wallet, note, DOUBTS.created);
-      return isMade ? { end: 'made', purpose: note.purpose } : { end: 'not made', reason };
+      const { isMade, isPayerUnknown } = await this.undo(wallet, note, DOUBTS.created);
+      if (!isMade) return { end: 'not made', reason };
+      return { end: 'made', purpose: note.purpose, isPayerUnknown };
     } catch (doubt) {
       this.proposals.announce(wallet);
       await this.keep({ ...note, state: 'unknown' });
@@ -330,7 +335,7 @@ export class Payments {
   private async settleEarlier(
     purpose: string,
     goesOn: (payer: Wallet, txp: Txp) => boolean = () => false,
-  ): Promise<{ isMade: boolean; txp?: Txp }> {
+  ): Promise<{ isMade: boolean; txp?: Txp; isPayerUnknown?: boolean }> {
     const note = await this.open.find(purpose);
     if (!note) return { isMade: false };
     const payer = this.profile.getWallet(note.walletId);
@@ -350,8 +355,8 @@ export class Payments {
       }
       if (txp && goesOn(payer, txp)) return { isMade: false, txp };
     }
-    const isMade = await this.undo(payer, note, DOUBTS.earlier);
-    return isMade ? { isMade, txp } : { isMade };
+    const { isMade, isPayerUnknown } = await this.undo(payer, note, DOUBTS.earlier);
+    return isMade ? { isMade, txp, isPayerUnknown } : { isMade };
   }
 
   /** Nothing if it was never published, or is removed. */
@@ -387,7 +392,7 @@ export class Payments {
   }
 
   /**
-   * Removes a payment. Gives true if it was made all the same. A merchant who was handed it may take it
+   * Removes a payment, and tells whether it was made all the same. A merchant who was handed it may take it
    * later than they answer, so both they and the wallet service are asked.
    * @param wallet absent if it was deleted since. Then only the merchant can tell.
    */
@@ -395,18 +400,17 @@ export class Payments {
     wallet: Wallet | undefined,
     note: OpenPayment,
     doubt: string,
-  ): Promise<boolean> {
+  ): Promise<{ isMade: boolean; isPayerUnknown: boolean }> {
     const { txpId: id, network, invoiceId } = note;
     const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
     const refusal = wallet && (await this.proposals.removeTx(wallet, { id }));
     try {
-      const isMade =
-        refusal instanceof TX_ALREADY_BROADCASTED ||
-        (!!invoiceId && isPaid(await fetchInvoice(network, invoiceId)));
+      const isSent = refusal instanceof TX_ALREADY_BROADCASTED;
+      const isMade = isSent || (!!invoiceId && isPaid(await fetchInvoice(network, invoiceId)));
       if (!isMade && refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
       if (!isMade && wallet) this.takenBack.add(id);
       await (isMade ? this.noteMade(note) : this.forget(note));
-      return isMade;
+      return { isMade, isPayerUnknown: isMade && !isSent };
     } catch (cause) {
       throw new UnsettledPayment(this.translate.instant(doubt), { cause });
     }
