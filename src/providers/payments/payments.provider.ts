@@ -55,6 +55,10 @@ export interface PaymentOrder {
   needsKey?: boolean;
 }
 
+/** A payment that was made. Of one that only the network remembers, no more than its sum is known. */
+export type MadeTxp = Pick<Txp, 'coin' | 'amount' | 'walletId'> &
+  Partial<Pick<Txp, 'id' | 'status' | 'txid'>>;
+
 /**
  * `made`: sent, or left to the other velkers. `isEarlier` if an earlier try had got through, so that
  * nothing was paid now. `isPayerUnknown` if all that is known is that the merchant has the money for the
@@ -62,7 +66,7 @@ export interface PaymentOrder {
  * settled before anything else is paid for the same purpose.
  */
 export type PaymentEnd =
-  | { end: 'made'; purpose: string; txp?: Txp; isEarlier?: boolean; isPayerUnknown?: boolean }
+  | { end: 'made'; purpose: string; txp?: MadeTxp; isEarlier?: boolean; isPayerUnknown?: boolean }
   | { end: 'not made' | 'unknown'; reason: unknown };
 
 /** An earlier payment that was made. */
@@ -71,7 +75,7 @@ interface SettledPayment {
   /** Otherwise it is left to the other velkers. */
   isSent: boolean;
   /** Absent if only the merchant could tell. */
-  txp?: Txp;
+  txp?: MadeTxp;
 }
 
 /** Signs payments of one wallet, and takes each off the balance that they have in common. */
@@ -335,7 +339,9 @@ export class Payments {
   private async settleEarlier(
     purpose: string,
     goesOn: (payer: Wallet, txp: Txp) => boolean = () => false,
-  ): Promise<{ isMade: boolean; txp?: Txp; isPayerUnknown?: boolean }> {
+  ): Promise<
+    { isMade: true; txp?: MadeTxp; isPayerUnknown?: boolean } | { isMade: false; txp?: Txp }
+  > {
     const note = await this.open.find(purpose);
     if (!note) return { isMade: false };
     const payer = this.profile.getWallet(note.walletId);
@@ -351,7 +357,7 @@ export class Payments {
       }
       if (isMade) {
         await this.noteMade(note);
-        return { isMade, txp };
+        return { isMade, txp: txp ?? note };
       }
       if (txp && goesOn(payer, txp)) return { isMade: false, txp };
     }
