@@ -233,6 +233,16 @@ it('tells of a card that was paid before the app was ended, and buys no second o
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
+it('pays no high price for a card that seems to be free', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const { id: invoiceId } = await services.readInvoice(await services.createInvoice(100));
+  const body = { accessKey: 'a', invoiceId, totalDiscount: 50 };
+  await services.fail({ path: '/gift-cards/pay', body });
+  const page = await open(wallet);
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('far more is asked for than this costs')]);
+});
+
 it('keeps no card if the app ends while it asks for the password', async () => {
   const wallet = await fund('btc', 9_000_000);
   device.user.password = 'secret';
@@ -340,6 +350,8 @@ it.each([
   [{ status: 400, body: { message: 'Sold out' } }, 'Error creating the invoice: Sold out'],
   [{ status: 500, body: '' }, 'Error creating the invoice: Unable to complete your purchase'],
   [{ body: { invoiceId: 'a' } }, 'Error: No access key defined'],
+  [{ body: { accessKey: 'a', totalDiscount: -950 } }, 'Error: Unable to complete your purchase'],
+  [{ body: { accessKey: 'a', totalDiscount: 51 } }, 'Error: Unable to complete your purchase'],
 ])('tells why no card can be bought: %j', async (fault, text) => {
   const wallet = await fund('btc', 9_000_000);
   await services.fail({ path: '/gift-cards/pay', ...fault });

@@ -293,6 +293,11 @@ export class ConfirmCardPurchasePage implements OnInit {
       .createQuenroInvoice(request)
       .catch((error) => this.handleCreateInvoiceError(error, cardConfig));
     if (!order.accessKey) throw this.refusal(this.translate.instant('No access key defined'));
+    const { totalDiscount = 0 } = order;
+    // What is asked for is held against the price that it leaves.
+    if (!(totalDiscount >= 0 && totalDiscount <= request.amount)) {
+      throw this.refusal(this.unavailable());
+    }
     const invoice = await this.giftCards.invoices.getQuenroInvoice(order.invoiceId).catch(() => {
       throw this.refusal(this.translate.instant('Could not get the invoice'));
     });
