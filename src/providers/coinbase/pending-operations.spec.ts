@@ -236,6 +236,13 @@ it('pays a purchase out once, to the wallet chosen last, though it was ordered t
   expect((await services.fundsOf('btc', toAddr)) - before).toBe(2_991_000n);
 });
 
+it('pays out what an earlier order has bought, though a later one as large was never placed', async () => {
+  await store(await order('placed', 'buy', { toAddr }));
+  const { id } = await buy('0.03');
+  await store(await order('lost', 'buy', { toAddr: 'another wallet' }));
+  await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, { id, toAddr }]));
+});
+
 it('sells for each of two sales its own coins, though both are as large', async () => {
   for (const id of ['first', 'second']) await store(await orderSale(id));
   for (let count = 0; count < 2; count++) await deposit(3_000_000);

@@ -179,13 +179,13 @@ export class PendingOperations {
     );
     const txs = await this.read();
     const isAsLarge = (tx: CoinbaseTx) => sizeOf(tx.amount) === sizeOf(amount);
-    // The latest order comes first: whoever had to order again means that one.
-    const latest = Object.values(txs).findLast(
+    const orders = Object.values(txs).filter(
       (tx) => tx.isOrder && tx.type === type && !isFinal(tx) && isAsLarge(tx),
     );
-    if (latest?.id !== id) return undefined;
-    const known = [...(latest.earlierIds ?? []), ...Object.keys(txs)];
-    return data.find((tx) => isOfKind(tx) && isAsLarge(tx) && !known.includes(tx.id))?.id;
+    // The latest order that it can be of: whoever had to order again means that one.
+    const isOfOrder = (tx: CoinbaseTx) =>
+      orders.findLast(({ earlierIds }) => !earlierIds?.includes(tx.id))?.id === id;
+    return data.find((tx) => isOfKind(tx) && isAsLarge(tx) && !txs[tx.id] && isOfOrder(tx))?.id;
   }
 
   /** The sale goes on as the transaction that brings its coins, once the exchange shows that. */
