@@ -62,8 +62,8 @@ export type MadeTxp = Pick<Txp, 'coin' | 'amount' | 'walletId'> &
 /**
  * `made`: sent, or left to the other velkers. `isEarlier` if an earlier try had got through, so that
  * nothing was paid now. `isPayerUnknown` if all that is known is that the merchant has the money for the
- * invoice: an answer may have got lost, or somebody else has paid it. `not made`: nothing is left of it. `unknown`: it may have been made, and is
- * settled before anything else is paid for the same purpose.
+ * invoice: an answer may have got lost, or somebody else has paid it. `not made`: nothing is left of it.
+ * `unknown`: it may have been made, and is settled before anything else is paid for the same purpose.
  */
 export type PaymentEnd =
   | { end: 'made'; purpose: string; txp?: MadeTxp; isEarlier?: boolean; isPayerUnknown?: boolean }
@@ -398,8 +398,8 @@ export class Payments {
   }
 
   /**
-   * Removes a payment, and tells whether it was made all the same. A merchant who was handed it may take it
-   * later than they answer, so both they and the wallet service are asked.
+   * Removes a payment, and tells whether it was made all the same. A merchant who was handed it may take
+   * it later than they answer, so both they and the wallet service are asked.
    * @param wallet absent if it was deleted since. Then only the merchant can tell.
    */
   private async undo(

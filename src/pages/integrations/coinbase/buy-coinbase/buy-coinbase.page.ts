@@ -133,7 +133,7 @@ export class BuyCoinbasePage extends TradePage {
     });
     if (answer?.data?.id) return answer.data;
     throw new Error(
-      'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
+      'Coinbase gave no answer, and may have placed your purchase. If so, the bitcoin will go on to your wallet. Please look at your Coinbase account before you try again.',
     );
   }
 
