@@ -387,6 +387,21 @@ it('lists no sale if the app ends while it asks for the password', async () => {
   await expectStored();
 });
 
+it('takes no coins for those of a sale that arrive while the password is typed', async () => {
+  const page = await open(SellCoinbasePage);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(page.wallet!.keyId);
+  vi.spyOn(device.user, 'showPrompt').mockImplementation(async () => {
+    await services.fund('btc', page['deposit']!.address, page['toSend']!.amount);
+    return 'secret';
+  });
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await page.sellConfirm();
+  expect(told).toEqual([expect.stringContaining('may exist')]);
+  await expectStored({ isOrder: true });
+});
+
 it('says that nothing was sent to who gives no password', async () => {
   const page = await open(SellCoinbasePage);
   device.user.password = 'secret';

@@ -37,6 +37,7 @@ interface Sale {
   txpId: string;
   /** Has the exchange sell the coins, once it has them. */
   order: CoinbaseTx;
+  link: CoinbaseLink;
   /** When it was ordered. */
   logouts: number;
 }
@@ -240,18 +241,19 @@ export class SellCoinbasePage extends TradePage {
       description: `${this.app.info.nameCase} Wallet: ${wallet.name}`,
       from: {},
       isOrder: true,
-      earlierIds: await this.listIds(link),
       payment_method: this.selectedPaymentMethodId(),
       price_sensitivity: this.selectedPriceSensitivity(),
       sell_price_amount: price.amount,
       sell_price_currency: price.currency,
     };
-    return { txpId: id, order, logouts };
+    return { txpId: id, order, link, logouts };
   }
 
   /** From here on the coins are sold once the exchange has them, even if the app ends. */
   private async keepSale(): Promise<void> {
-    const { order, logouts } = this.sale!;
+    const { order, link, logouts } = this.sale!;
+    // Listed only now: others may have arrived while the password was typed.
+    order.earlierIds = await this.listIds(link);
     if (logouts !== this.coinbase.logouts) throw new Error(ACCOUNT_CHANGED);
     this.logger.debug('Saving transaction to process later...');
     await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb));
