@@ -55,7 +55,7 @@ export interface PaymentOrder {
   needsKey?: boolean;
 }
 
-/** A payment that was made. Of one that only the network remembers, no more than its sum is known. */
+/** A payment that was made. Of one that the wallet service has lost, no more than the sum is known. */
 export type MadeTxp = Pick<Txp, 'coin' | 'amount' | 'walletId'> &
   Partial<Pick<Txp, 'id' | 'status' | 'txid'>>;
 
@@ -74,8 +74,7 @@ interface SettledPayment {
   invoiceId?: string;
   /** Otherwise it is left to the other velkers. */
   isSent: boolean;
-  /** Absent if only the merchant could tell. */
-  txp?: MadeTxp;
+  txp: MadeTxp;
 }
 
 /** Signs payments of one wallet, and takes each off the balance that they have in common. */
@@ -242,7 +241,7 @@ export class Payments {
       const note = await this.open.find(purpose);
       const { isMade, txp } = await this.settleEarlier(purpose);
       if (!isMade) return undefined;
-      return { invoiceId: note?.invoiceId, isSent: txp?.status !== 'pending', txp };
+      return { invoiceId: note?.invoiceId, isSent: txp.status !== 'pending', txp };
     });
   }
 
@@ -340,7 +339,7 @@ export class Payments {
     purpose: string,
     goesOn: (payer: Wallet, txp: Txp) => boolean = () => false,
   ): Promise<
-    { isMade: true; txp?: MadeTxp; isPayerUnknown?: boolean } | { isMade: false; txp?: Txp }
+    { isMade: true; txp: MadeTxp; isPayerUnknown?: boolean } | { isMade: false; txp?: Txp }
   > {
     const note = await this.open.find(purpose);
     if (!note) return { isMade: false };
@@ -362,7 +361,7 @@ export class Payments {
       if (txp && goesOn(payer, txp)) return { isMade: false, txp };
     }
     const { isMade, isPayerUnknown } = await this.undo(payer, note, DOUBTS.earlier);
-    return isMade ? { isMade, txp, isPayerUnknown } : { isMade };
+    return isMade ? { isMade, txp: txp ?? note, isPayerUnknown } : { isMade };
   }
 
   /** Nothing if it was never published, or is removed. */

@@ -3,6 +3,7 @@ import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { EventsProvider } from '../../../../providers/events/events.provider';
 import type { Invoice } from '../../../../providers/invoice/invoice.provider';
 import { NavigationProvider } from '../../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
@@ -230,6 +231,28 @@ async function payBy(wallet: Wallet, invoice: Invoice): Promise<void> {
   const txp = await payment.createTx(wallet, request!, { message: '', bchPrefix: true });
   await device.get(Payments).publishAndSign(wallet, txp);
 }
+
+it('opens the wallet that may have paid an invoice, whichever is chosen now', async () => {
+  const [other, first, second] = [
+    await fund('btc', 9_000_000),
+    await fund('btc', 9_000_000),
+    await fund('btc', 9_000_000),
+  ];
+  const invoice = await services.readInvoice(await services.createInvoice(50));
+  const page = open(invoice);
+  page.onWalletSelect(first);
+  await services.fail(...['pushSignatures', '/inv'].map((path) => ({ path, status: 503 })));
+  await page.buyConfirm();
+  await services.fail();
+  await payBy(other, invoice);
+
+  const opened = vi.fn();
+  device.get(EventsProvider).subscribe('OpenWallet', opened);
+  page.onWalletSelect(second);
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('may exist'), 'FinishModalPage']);
+  expect(opened).toHaveBeenCalledWith(first);
+});
 
 it('goes on with an earlier try only if that pays what is shown', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
