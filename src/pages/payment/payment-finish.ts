@@ -1,5 +1,4 @@
 import { Injectable, inject } from '@angular/core';
-import type { Txp } from 'wallet-client';
 import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { ClipboardProvider } from '../../providers/clipboard/clipboard.provider';
@@ -9,7 +8,11 @@ import { NavigationProvider } from '../../providers/navigation/navigation.provid
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
 import type { OpenOverlay } from '../../providers/overlay/overlay';
 import { OverlayProvider } from '../../providers/overlay/overlay.provider';
-import { type PaymentEnd, Payments } from '../../providers/payments/payments.provider';
+import {
+  type MadeTxp,
+  type PaymentEnd,
+  Payments,
+} from '../../providers/payments/payments.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
 import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
@@ -81,8 +84,16 @@ export class PaymentFinish {
 
   private textsOf(
     { canSign }: Wallet,
-    { txp, isEarlier }: MadePayment,
+    { txp, isEarlier, isPayerUnknown }: MadePayment,
   ): { finishText?: string; finishComment?: string } {
+    if (isPayerUnknown) {
+      return {
+        finishText: this.translate.instant('Already Paid'),
+        finishComment: this.translate.instant(
+          'This invoice is paid. Your wallet shows whether the payment came from it.',
+        ),
+      };
+    }
     const again = isEarlier ? this.textsOfEarlier(txp) : {};
     if (txp?.status !== 'pending') return again;
     if (canSign) return { ...again, finishText: this.translate.instant('Proposal created') };
@@ -98,7 +109,7 @@ export class PaymentFinish {
    * What people are told whose earlier try had got through. They may be trying again, or mean
    * another payment, maybe of another amount.
    */
-  textsOfEarlier(txp?: Txp): { finishText: string; finishComment: string } {
+  textsOfEarlier(txp?: MadeTxp): { finishText: string; finishComment: string } {
     const text = this.translate.instant(
       'It had got through before, so nothing was paid a second time.',
     );
@@ -110,7 +121,7 @@ export class PaymentFinish {
   }
 
   /** "0.15 BTC (1,234.50 USD)", without the rest as long as there is no rate. */
-  private amountOf({ coin, amount }: Txp): string {
+  private amountOf({ coin, amount }: MadeTxp): string {
     const value = this.txFormat.formatAlternativeStr(coin, amount);
     return `${this.txFormat.formatAmountStr(coin, amount)}${value ? ` (${value})` : ''}`;
   }

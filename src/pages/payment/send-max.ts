@@ -28,10 +28,14 @@ export class SendMax {
   private readonly translate = inject(TranslateProvider);
   private readonly walletProvider = inject(WalletProvider);
 
-  /** At the fee level that the user has chosen for all payments. */
-  async getInfo(wallet: Wallet): Promise<SendMaxInfo> {
+  /**
+   * At the fee level that the user has chosen for all payments.
+   * @param leastFeePerKb that a merchant asks for.
+   */
+  async getInfo(wallet: Wallet, leastFeePerKb = 0): Promise<SendMaxInfo> {
     const level = this.fees.getCurrentFeeLevel();
-    const feePerKb = await this.fees.getFeeRate(wallet.coin, wallet.network, level);
+    const rate = await this.fees.getFeeRate(wallet.coin, wallet.network, level);
+    const feePerKb = leastFeePerKb > (rate ?? 0) ? leastFeePerKb : rate;
     this.onGoingProcess.set('retrievingInputs');
     return this.walletProvider.getSendMaxInfo(wallet, {
       feePerKb,

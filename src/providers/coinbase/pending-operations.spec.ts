@@ -197,24 +197,51 @@ it('waits for the transaction of a purchase, but not for ever', async () => {
   );
 });
 
-/** Of 0.03 BTC, which the exchange has yet to show. */
-async function orderSale(id: string): Promise<CoinbaseTx> {
+/** For 0.03 BTC, which the exchange has yet to show. */
+async function order(id: string, type: string, facts: Partial<CoinbaseTx>): Promise<CoinbaseTx> {
   const { accessToken, accountId } = link;
   const { data: earlier } = await ask<Answer<CoinbaseTx[]>>((cb) =>
     coinbase.api.getTransactions(accessToken, accountId, cb),
   );
   return {
     id,
-    type: 'send',
+    type,
     status: 'pending',
     created_at: new Date().toISOString(),
     amount: { amount: '0.03', currency: 'BTC' },
-    from: {},
     isOrder: true,
     earlierIds: earlier.map(({ id }) => id),
-    payment_method: 'bank',
+    ...facts,
   };
 }
+
+function orderSale(id: string): Promise<CoinbaseTx> {
+  return order(id, 'send', { from: {}, payment_method: 'bank' });
+}
+
+it('pays a purchase out once, to the wallet chosen last, though it was ordered twice', async () => {
+  const before = await services.fundsOf('btc', toAddr);
+  await buy('0.03');
+  await store(await order('lost', 'buy', { toAddr: 'another wallet' }));
+  await store(await order('placed', 'buy', { toAddr }));
+  await buy('0.03');
+  await services.mine('btc');
+  const paid = { type: 'send', status: 'completed' };
+  await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, { type: 'send' }]));
+  await services.mine('btc');
+  await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, paid]));
+  const look = vi.spyOn(coinbase.api, 'getTransactions');
+  await passUntil(() => expect(look.mock.calls.length).toBeGreaterThan(2));
+  await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, paid]));
+  expect((await services.fundsOf('btc', toAddr)) - before).toBe(2_991_000n);
+});
+
+it('pays out what an earlier order has bought, though a later one as large was never placed', async () => {
+  await store(await order('placed', 'buy', { toAddr }));
+  const { id } = await buy('0.03');
+  await store(await order('lost', 'buy', { toAddr: 'another wallet' }));
+  await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, { id, toAddr }]));
+});
 
 it('sells for each of two sales its own coins, though both are as large', async () => {
   for (const id of ['first', 'second']) await store(await orderSale(id));

@@ -21,6 +21,8 @@ export interface SaveOptions {
   status?: string;
   error?: unknown;
   remove?: true;
+  /** The id of the order whose place it takes. Without that one, a pass has gone on with it already. */
+  replaces?: string;
 }
 
 interface Pass {
@@ -52,9 +54,11 @@ export class PendingOperations {
     private readonly describePayout: () => string,
   ) {}
 
-  async save(tx: CoinbaseTx, options: SaveOptions = {}): Promise<void> {
+  async save(tx: CoinbaseTx, { replaces, ...options }: SaveOptions = {}): Promise<void> {
     await this.change((txs) => {
-      if (options.remove) delete txs[tx.id];
+      if (replaces && !txs[replaces]) return;
+      if (replaces) delete txs[replaces];
+      if (options.remove) drop(txs, tx.id);
       else txs[tx.id] = Object.assign(tx, options);
     });
   }
@@ -141,18 +145,47 @@ export class PendingOperations {
   /** The purchase goes on as its transaction, once there is one. */
   private async findPurchase(order: CoinbaseTx, { link, logouts }: Pass): Promise<void> {
     const { id, toAddr } = order;
-    const { data } = await ask<{ data?: Trade }>((cb) =>
-      this.coinbase.api.getBuyOrder(link.accessToken, link.accountId, id, cb),
-    );
-    if (!data?.transaction?.id) {
+    const found = order.earlierIds
+      ? await this.findNew(order, link, ({ type }) => type === 'buy')
+      : await this.findBought(id, link);
+    if (!found) {
       requireRecent(order, 'Coinbase has made no transaction of this purchase');
       return;
     }
-    const tx = { ...(await this.look(data.transaction.id, link)), toAddr, status: 'pending' };
+    const tx = { ...(await this.look(found, link)), toAddr, status: 'pending' };
     await this.change((txs) => {
+      // The answer of the exchange may have taken its place meanwhile.
+      if (!txs[id]) return;
       delete txs[id];
       txs[tx.id] = tx;
     }, logouts);
+  }
+
+  private async findBought(id: string, link: CoinbaseLink): Promise<string | undefined> {
+    const { data } = await ask<{ data?: Trade }>((cb) =>
+      this.coinbase.api.getBuyOrder(link.accessToken, link.accountId, id, cb),
+    );
+    return data?.transaction?.id;
+  }
+
+  /** What the exchange has since an order, and that is as large. */
+  private async findNew(
+    { id, type, amount }: CoinbaseTx,
+    { accessToken, accountId }: CoinbaseLink,
+    isOfKind: (tx: CoinbaseTx) => boolean,
+  ): Promise<string | undefined> {
+    const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
+      this.coinbase.api.getTransactions(accessToken, accountId, cb),
+    );
+    const txs = await this.read();
+    const isAsLarge = (tx: CoinbaseTx) => sizeOf(tx.amount) === sizeOf(amount);
+    const orders = Object.values(txs).filter(
+      (tx) => tx.isOrder && tx.type === type && !isFinal(tx) && isAsLarge(tx),
+    );
+    // The latest order that it can be of: whoever had to order again means that one.
+    const isOfOrder = (tx: CoinbaseTx) =>
+      orders.findLast(({ earlierIds }) => !earlierIds?.includes(tx.id))?.id === id;
+    return data.find((tx) => isOfKind(tx) && isAsLarge(tx) && !txs[tx.id] && isOfOrder(tx))?.id;
   }
 
   /** The sale goes on as the transaction that brings its coins, once the exchange shows that. */
@@ -160,15 +193,7 @@ export class PendingOperations {
     order: CoinbaseTx,
     { link, logouts }: Pass,
   ): Promise<string | undefined> {
-    const { accessToken, accountId } = link;
-    const { data } = await ask<{ data: CoinbaseTx[] }>((cb) =>
-      this.coinbase.api.getTransactions(accessToken, accountId, cb),
-    );
-    const known = [...(order.earlierIds ?? []), ...Object.keys(await this.read())];
-    const found = data.find(
-      ({ id, type, from, amount }) =>
-        type === 'send' && from && sizeOf(amount) === sizeOf(order.amount) && !known.includes(id),
-    );
+    const found = await this.findNew(order, link, ({ type, from }) => type === 'send' && !!from);
     if (!found) {
       requireRecent(order, 'Coinbase has received no bitcoin for this sale');
       return undefined;
@@ -176,7 +201,7 @@ export class PendingOperations {
     const { description, payment_method, price_sensitivity } = order;
     const { sell_price_amount, sell_price_currency } = order;
     const tx: CoinbaseTx = {
-      ...(await this.look(found.id, link)),
+      ...(await this.look(found, link)),
       status: 'pending',
       description,
       payment_method,
@@ -292,7 +317,7 @@ export class PendingOperations {
     await this.markAttempt(tx, pass, id);
     const next = await this.look(id, link);
     await this.change((txs) => {
-      delete txs[tx.id];
+      drop(txs, tx.id);
       txs[next.id] = next;
     }, logouts);
   }
@@ -344,6 +369,12 @@ class Failure extends Error {
 
 function isFinal({ status, type }: CoinbaseTx): boolean {
   return status === 'error' || (status === 'completed' && ['buy', 'sell', 'send'].includes(type));
+}
+
+/** Removes a transaction. What still waits for one that is as large must not take it. */
+function drop(txs: CoinbaseTxs, id: string): void {
+  delete txs[id];
+  for (const tx of Object.values(txs)) if (tx.earlierIds) tx.earlierIds = [...tx.earlierIds, id];
 }
 
 /** Fails once an order is so old that nothing will come of it. */

@@ -98,11 +98,14 @@ export interface CoinbaseTx {
   /** The transaction by which they were, once the app has heard of it. */
   successorId?: string;
   /**
-   * The exchange has yet to make its transaction: that of a buy, whose id it has until then, or that of
-   * coins which a wallet sends to be sold.
+   * The exchange has yet to make its transaction: that of a buy, whose id it has from the answer of the
+   * exchange on, or that of coins which a wallet sends to be sold.
    */
   isOrder?: true;
-  /** The transactions that the exchange had before the coins were sent: others may be as large. */
+  /**
+   * Of an order that is known by its size alone: the transactions that it isn't, as the exchange had
+   * them before, or as they belong to other orders.
+   */
   earlierIds?: readonly string[];
   /** Where the bought coins go. */
   toAddr?: string;

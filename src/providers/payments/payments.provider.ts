@@ -35,6 +35,11 @@ export interface PaymentOrder {
    * has approved.
    */
   create: () => Promise<Txp>;
+  /**
+   * Stores what has to lead to the payment, even if the app ends. Called for a new one, once nothing is
+   * left to ask the user.
+   */
+  keep?: () => Promise<unknown>;
   /** What it is for, if that has a price in money. */
   price?: Price;
   /**
@@ -50,13 +55,18 @@ export interface PaymentOrder {
   needsKey?: boolean;
 }
 
+/** A payment that was made. Of one that the wallet service has lost, no more than the sum is known. */
+export type MadeTxp = Pick<Txp, 'coin' | 'amount' | 'walletId'> &
+  Partial<Pick<Txp, 'id' | 'status' | 'txid'>>;
+
 /**
  * `made`: sent, or left to the other velkers. `isEarlier` if an earlier try had got through, so that
- * nothing was paid now. `not made`: nothing is left of it. `unknown`: it may have been made, and is
- * settled before anything else is paid for the same purpose.
+ * nothing was paid now. `isPayerUnknown` if all that is known is that the merchant has the money for the
+ * invoice: an answer may have got lost, or somebody else has paid it. `not made`: nothing is left of it.
+ * `unknown`: it may have been made, and is settled before anything else is paid for the same purpose.
  */
 export type PaymentEnd =
-  | { end: 'made'; purpose: string; txp?: Txp; isEarlier?: boolean }
+  | { end: 'made'; purpose: string; txp?: MadeTxp; isEarlier?: boolean; isPayerUnknown?: boolean }
   | { end: 'not made' | 'unknown'; reason: unknown };
 
 /** An earlier payment that was made. */
@@ -64,8 +74,7 @@ interface SettledPayment {
   invoiceId?: string;
   /** Otherwise it is left to the other velkers. */
   isSent: boolean;
-  /** Absent if only the merchant could tell. */
-  txp?: Txp;
+  txp: MadeTxp;
 }
 
 /** Signs payments of one wallet, and takes each off the balance that they have in common. */
@@ -98,6 +107,8 @@ export class Payments {
   private readonly turns = new KeyQueues();
   private readonly running = new Map<string, Promise<PaymentEnd>>();
   private readonly searched = new Set<Wallet>();
+  /** The ids of proposals of which nothing is left for certain. */
+  private readonly takenBack = new Set<string>();
   /** How often a link or a notification has opened a page in place of the one in sight. */
   private pagesOpened = 0;
 
@@ -138,7 +149,10 @@ export class Payments {
       purpose,
       (payer, txp) => payer === wallet && (order.fits?.(txp) ?? true),
     );
-    if (earlier.isMade) return { end: 'made', purpose, txp: earlier.txp, isEarlier: true };
+    if (earlier.isMade) {
+      const { txp, isPayerUnknown } = earlier;
+      return { end: 'made', purpose, txp, isEarlier: true, isPayerUnknown };
+    }
 
     if (order.needsKey && !wallet.canSign) {
       throw new Error(this.translate.instant('No signing proposal: No private key'));
@@ -179,11 +193,14 @@ export class Payments {
       invoiceId,
       state: 'running',
     };
-    await this.open.set(note).catch(async (error) => {
+    try {
+      await this.open.set(note);
+      if (!earlier.txp) await order.keep?.();
+    } catch (error) {
       if (earlier.txp) await this.keep({ ...note, state: 'unknown' });
       else await this.forget(note);
       throw error;
-    });
+    }
     try {
       this.onGoingProcess.set('sendingTx');
       if (txp.status === 'temporary') txp = await this.proposals.publishTx(wallet, txp);
@@ -203,8 +220,9 @@ export class Payments {
   private async withdraw(wallet: Wallet, note: OpenPayment, reason: unknown): Promise<PaymentEnd> {
     try {
       if (reason instanceof UnsettledPayment) throw reason;
-      const isMade = await this.undo(wallet, note, DOUBTS.created);
-      return isMade ? { end: 'made', purpose: note.purpose } : { end: 'not made', reason };
+      const { isMade, isPayerUnknown } = await this.undo(wallet, note, DOUBTS.created);
+      if (!isMade) return { end: 'not made', reason };
+      return { end: 'made', purpose: note.purpose, isPayerUnknown };
     } catch (doubt) {
       this.proposals.announce(wallet);
       await this.keep({ ...note, state: 'unknown' });
@@ -223,13 +241,21 @@ export class Payments {
       const note = await this.open.find(purpose);
       const { isMade, txp } = await this.settleEarlier(purpose);
       if (!isMade) return undefined;
-      return { invoiceId: note?.invoiceId, isSent: txp?.status !== 'pending', txp };
+      return { invoiceId: note?.invoiceId, isSent: txp.status !== 'pending', txp };
     });
   }
 
   /** The id of the proposal of an earlier try that nothing has ended yet. */
   async earlierIdOf(purpose: string): Promise<string | undefined> {
     return (await this.open.find(purpose))?.txpId;
+  }
+
+  /**
+   * Whether a payment will surely never arrive, as far as this run of the app has found out. One that was
+   * made long ago, or by a wallet that is deleted, only stops to hold up the next.
+   */
+  wasTakenBack(txpId: string): boolean {
+    return this.takenBack.has(txpId);
   }
 
   /**
@@ -312,7 +338,9 @@ export class Payments {
   private async settleEarlier(
     purpose: string,
     goesOn: (payer: Wallet, txp: Txp) => boolean = () => false,
-  ): Promise<{ isMade: boolean; txp?: Txp }> {
+  ): Promise<
+    { isMade: true; txp: MadeTxp; isPayerUnknown?: boolean } | { isMade: false; txp?: Txp }
+  > {
     const note = await this.open.find(purpose);
     if (!note) return { isMade: false };
     const payer = this.profile.getWallet(note.walletId);
@@ -320,18 +348,20 @@ export class Payments {
     if (payer) {
       const isMade = txp ? isDone(payer, txp) : await this.wasSent(payer, note);
       const { createdOn } = txp ?? note;
-      if (txp?.status === 'rejected' || (isMade && hasBeenSeen(payer, { ...note, createdOn }))) {
+      const isRejected = txp?.status === 'rejected';
+      if (isRejected) this.takenBack.add(note.txpId);
+      if (isRejected || (isMade && hasBeenSeen(payer, { ...note, createdOn }))) {
         await this.forget(note);
         return { isMade: false };
       }
       if (isMade) {
         await this.noteMade(note);
-        return { isMade, txp };
+        return { isMade, txp: txp ?? note };
       }
       if (txp && goesOn(payer, txp)) return { isMade: false, txp };
     }
-    const isMade = await this.undo(payer, note, DOUBTS.earlier);
-    return isMade ? { isMade, txp } : { isMade };
+    const { isMade, isPayerUnknown } = await this.undo(payer, note, DOUBTS.earlier);
+    return isMade ? { isMade, txp: txp ?? note, isPayerUnknown } : { isMade };
   }
 
   /** Nothing if it was never published, or is removed. */
@@ -367,25 +397,25 @@ export class Payments {
   }
 
   /**
-   * Removes a payment. Gives true if it was made all the same. A merchant who was handed it may take it
-   * later than they answer, so both they and the wallet service are asked.
+   * Removes a payment, and tells whether it was made all the same. A merchant who was handed it may take
+   * it later than they answer, so both they and the wallet service are asked.
    * @param wallet absent if it was deleted since. Then only the merchant can tell.
    */
   private async undo(
     wallet: Wallet | undefined,
     note: OpenPayment,
     doubt: string,
-  ): Promise<boolean> {
+  ): Promise<{ isMade: boolean; isPayerUnknown: boolean }> {
     const { txpId: id, network, invoiceId } = note;
     const { TX_ALREADY_BROADCASTED, TX_NOT_FOUND } = this.twc.getErrors();
     const refusal = wallet && (await this.proposals.removeTx(wallet, { id }));
     try {
-      const isMade =
-        refusal instanceof TX_ALREADY_BROADCASTED ||
-        (!!invoiceId && isPaid(await fetchInvoice(network, invoiceId)));
+      const isSent = refusal instanceof TX_ALREADY_BROADCASTED;
+      const isMade = isSent || (!!invoiceId && isPaid(await fetchInvoice(network, invoiceId)));
       if (!isMade && refusal && !(refusal instanceof TX_NOT_FOUND)) throw refusal as Error;
+      if (!isMade && wallet) this.takenBack.add(id);
       await (isMade ? this.noteMade(note) : this.forget(note));
-      return isMade;
+      return { isMade, isPayerUnknown: isMade && !isSent };
     } catch (cause) {
       throw new UnsettledPayment(this.translate.instant(doubt), { cause });
     }

@@ -49,8 +49,11 @@ export class Worth {
 
   /** Whether so much more is asked for that nobody would pay it knowingly. */
   isFar(coin: CoinCode, units: number, price: Price): boolean {
-    const excess = this.excess(coin, units, price) ?? 0;
-    const loss = (this.of(coin, units, 'USD') ?? 0) * (excess / (1 + excess));
-    return excess > LIMITS.refused && loss > LEAST_LOSS;
+    const worth = this.of(coin, units, price.currency);
+    if (!worth) return false;
+    // Of what seems to cost nothing, all is lost.
+    const value = Math.max(price.value, 0);
+    const loss = (this.of(coin, units, 'USD') ?? 0) * (1 - value / worth);
+    return worth > value * (1 + LIMITS.refused) && loss > LEAST_LOSS;
   }
 }

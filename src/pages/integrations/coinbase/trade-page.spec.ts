@@ -1,6 +1,7 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
+import type { Wallet } from '../../../models/wallet';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
 import type { OperationHolder } from '../../../providers/coinbase/pending-operations';
@@ -124,6 +125,25 @@ it('goes on with a purchase, though the app ends right after it was placed', asy
   await expectStored({ type: 'buy', details: { title: 'Bought Bitcoin' }, toAddr });
 });
 
+it('goes on with a purchase, though the app ends before the exchange answers', async () => {
+  const page = await open(BuyCoinbasePage);
+  const toAddr = await device.get(WalletProvider).getAddress(page.wallet!, false);
+  const before = await services.fundsOf('btc', toAddr);
+  const buy = coinbase.api.buyRequest.bind(coinbase.api);
+  const placed = vi.fn();
+  vi.spyOn(coinbase.api, 'buyRequest').mockImplementation((token, account, request, cb) =>
+    buy(token, account, request, request.commit ? placed : cb),
+  );
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(placed).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  prepare();
+  await expectStored({ type: 'buy', details: { title: 'Bought Bitcoin' }, toAddr });
+  await services.mine('btc');
+  await vi.waitFor(() => expectStored({ type: 'send' }), 10_000);
+  expect(await services.fundsOf('btc', toAddr)).toBeGreaterThan(before);
+});
+
 it('tells that a purchase was placed, if nothing more is heard of it', async () => {
   const page = await open(BuyCoinbasePage);
   await services.fail({ path: '/buys/', status: 500 });
@@ -157,6 +177,7 @@ it('warns of a second purchase if the answer to the first one got lost', async (
   await services.fail(quote, { path: '/buys', status: 400, body: refusal });
   await page.buyConfirm();
   expect(told.slice(1)).toEqual(['Too much for today']);
+  await expectStored({ type: 'buy' }, { type: 'buy' });
 });
 
 it('sells what was sent, though the wallet service has not told that it was', async () => {
@@ -196,6 +217,37 @@ it('lists one sale, though the first try to send its coins had to be taken back'
   expect(told.slice(1)).toEqual(['Funds sent to Coinbase Account']);
   await expectStored({ type: 'send' });
 });
+
+it.each<[string, (wallet: Wallet) => void | Promise<void>]>([
+  [
+    'was made days ago',
+    (wallet) => {
+      const inTwoDays = Date.now() + 2 * 86_400_000;
+      vi.spyOn(wallet, 'serviceTime').mockReturnValue(inTwoDays);
+    },
+  ],
+  [
+    'came from a wallet that is deleted',
+    (wallet) => device.get(ProfileProvider).deleteWalletGroup(wallet.keyId, [wallet]),
+  ],
+])(
+  'keeps a sale whose coins are on their way, though it %s and the next fails',
+  async (_name, age) => {
+    vi.spyOn(device.get(Payments), 'noteTold').mockResolvedValueOnce();
+    const hidden = { path: '/transactions', body: { data: [] } };
+    await services.fail(hidden);
+    const page = await open(SellCoinbasePage);
+    const wallet = page.wallet!;
+    await page.sellConfirm();
+    const { id } = page['sale']!.order;
+    await age(wallet);
+    const next = await open(SellCoinbasePage);
+    await services.fail(hidden, { path: 'broadcast', status: 500 });
+    await next.sellConfirm();
+    expect(told).toEqual(['Funds sent to Coinbase Account', expect.any(String)]);
+    await expectStored({ id });
+  },
+);
 
 it('sells by what was chosen last, though an earlier try waits for its way', async () => {
   const page = await open(SellCoinbasePage);
@@ -256,11 +308,13 @@ it('sells from the account that is linked now, whatever became of a sale from an
   await expectStored({ type: 'send' });
 });
 
-it('keeps no purchase for the next account, nor says that it goes on if it can not be kept', async () => {
+it('buys nothing that can not be kept, and keeps no purchase for the next account', async () => {
   const page = await open(BuyCoinbasePage);
   const write = vi.spyOn(device.get(PersistenceProvider), 'setCoinbaseTxs');
   write.mockRejectedValueOnce(new Error('Disk full'));
+  const buy = vi.spyOn(coinbase.api, 'buyRequest');
   await page.buyConfirm();
+  expect(buy.mock.calls.filter(([, , { commit }]) => commit)).toEqual([]);
 
   const letOrderCome = services.hold('/buys/');
   const look = vi.spyOn(coinbase.api, 'getBuyOrder');
@@ -271,7 +325,7 @@ it('keeps no purchase for the next account, nor says that it goes on if it can n
   letOrderCome();
   await purchase;
   const stays = expect.stringContaining('will stay in your Coinbase account') as string;
-  expect(told).toEqual([stays, stays]);
+  expect(told).toEqual(['Disk full', stays]);
   await expectStored();
 });
 
@@ -320,6 +374,33 @@ it('keeps the chosen wallet while the user looks at another tab', async () => {
   page.ionViewWillLeave();
   page.ionViewWillEnter();
   expect(page.wallet).toBe(wallet);
+});
+
+it('lists no sale if the app ends while it asks for the password', async () => {
+  const page = await open(SellCoinbasePage);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(page.wallet!.keyId);
+  const prompt = vi.spyOn(device.user, 'showPrompt').mockReturnValue(new Promise(() => undefined));
+  void page.sellConfirm();
+  await vi.waitFor(() => expect(prompt).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  prepare();
+  await expectStored();
+});
+
+it('takes no coins for those of a sale that arrive while the password is typed', async () => {
+  const page = await open(SellCoinbasePage);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(page.wallet!.keyId);
+  vi.spyOn(device.user, 'showPrompt').mockImplementation(async () => {
+    await services.fund('btc', page['deposit']!.address, page['toSend']!.amount);
+    return 'secret';
+  });
+  const paths = ['pushSignatures', 'getTx', 'removeTxProposal'];
+  await services.fail(...paths.map((path) => ({ path, status: 503 })));
+  await page.sellConfirm();
+  expect(told).toEqual([expect.stringContaining('may exist')]);
+  await expectStored({ isOrder: true });
 });
 
 it('says that nothing was sent to who gives no password', async () => {

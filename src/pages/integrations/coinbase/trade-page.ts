@@ -18,6 +18,7 @@ import { type CoinbaseLink, CoinbaseProvider } from '../../../providers/coinbase
 import {
   type Answer,
   type Callback,
+  type CoinbaseTx,
   type Money,
   type PaymentMethod,
   type PriceSensitivity,
@@ -68,6 +69,8 @@ interface Texts {
   total: string;
   confirm: string;
 }
+
+export const ACCOUNT_CHANGED = 'Your Coinbase account has changed. Please open this page again.';
 
 /** How many times what is shown a trade may cost: prices move while people think. */
 const TOLERANCE = 1.01;
@@ -261,6 +264,14 @@ export abstract class TradePage {
     const link = await ask<CoinbaseLink | undefined>((cb) => this.coinbase.init(cb));
     if (!link) throw new Error('Connect your Coinbase account first.');
     return link;
+  }
+
+  /** What the exchange has before a trade, by which the transaction of that one is found. */
+  protected async listIds({ accessToken, accountId }: CoinbaseLink): Promise<string[]> {
+    const { data } = await ask<Answer<CoinbaseTx[]>>((cb) =>
+      this.coinbase.api.getTransactions(accessToken, accountId, cb),
+    );
+    return data.map(({ id }) => id);
   }
 
   protected trade(

@@ -130,6 +130,11 @@ export class InvoicePayment {
     return minerFees?.[coin.toUpperCase()]?.totalFee ?? 0;
   }
 
+  /** The miner fee that payments of the invoice have to offer. */
+  feePerKb({ coin }: Wallet, { minerFees }: Invoice): number {
+    return toFeePerKb(coin, minerFees?.[coin.toUpperCase()]?.satoshisPerByte ?? 0);
+  }
+
   costsOf({ coin, amount, fee }: Txp, invoiceFee: number, currency: string): PaymentCosts {
     const toFiat = (units: number) => this.satToFiat(coin, units, currency);
     return {

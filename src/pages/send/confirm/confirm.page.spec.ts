@@ -266,6 +266,9 @@ it.each([
     await again.approve();
     const end = isSent ? 'Already Paid' : 'FinishModalPage';
     expect(told).toEqual([expect.stringContaining('may have been sent'), end]);
+    const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+    const { finishComment = '' } = openModal.mock.lastCall![1] as { finishComment?: string };
+    expect(finishComment).toMatch(isSent ? /^\d\.\d+ [A-Z]{3}\b.*: It had got through/ : /^$/);
     expect(await services.fundsOf(coin, params.toAddress)).toBe(BigInt(amount));
   },
 );

@@ -3,6 +3,7 @@ import { plainCoins } from '../../../../models/amounts';
 import { wait } from '../../../../models/wait';
 import type { Wallet } from '../../../../models/wallet';
 import type { CoinbaseLink } from '../../../../providers/coinbase/coinbase.provider';
+import type { SaveOptions } from '../../../../providers/coinbase/pending-operations';
 import {
   type Answer,
   type CoinbaseTx,
@@ -11,7 +12,7 @@ import {
   ask,
 } from '../../../../providers/coinbase/records';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
-import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
+import { ACCOUNT_CHANGED, TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
 /** Milliseconds until the exchange is asked for the transaction of a buy, and asked again. */
 const PAUSE = 10_000;
@@ -104,15 +105,18 @@ export class BuyCoinbasePage extends TradePage {
       const toAddr = await this.walletProvider.getAddress(this.wallet!, false);
       const link = await this.link();
       await this.requirePrice(link);
-      const placed = await this.place(link);
-      const requireAccount = () => {
-        if (logouts !== this.coinbase.logouts) throw new Error(STAYS);
-      };
-      requireAccount();
-      await this.keepOrder(placed, toAddr);
-      await this._processBuyOrder(placed, link);
+      const earlierIds = await this.listIds(link);
       // Another account may be linked by now, which has no such purchase.
-      requireAccount();
+      const requireAccount = (text: string) => {
+        if (logouts !== this.coinbase.logouts) throw new Error(text);
+      };
+      requireAccount(ACCOUNT_CHANGED);
+      const order = await this.keepOrder(toAddr, earlierIds);
+      const placed = await this.place(link, order);
+      requireAccount(STAYS);
+      await this.save({ ...order, id: placed.id!, earlierIds: undefined }, { replaces: order.id });
+      await this._processBuyOrder(placed, link);
+      requireAccount(STAYS);
       await this.finish(
         'Bought',
         'Bitcoin purchase completed. Coinbase has queued the transfer to your selected wallet',
@@ -120,32 +124,42 @@ export class BuyCoinbasePage extends TradePage {
     });
   }
 
-  private async place(link: CoinbaseLink): Promise<Trade> {
-    const answer = await this.trade(link, { commit: true }).catch((error: unknown) => {
+  private async place(link: CoinbaseLink, order: CoinbaseTx): Promise<Trade> {
+    const answer = await this.trade(link, { commit: true }).catch(async (error: unknown) => {
       // Only what the exchange itself refuses is certainly not bought.
-      if (this.coinbase.api.isRefusal(error)) throw error;
+      if (!this.coinbase.api.isRefusal(error)) return;
+      await this.save(order, { remove: true });
+      throw error;
     });
     if (answer?.data?.id) return answer.data;
     throw new Error(
-      'Coinbase gave no answer, and may have placed your purchase. Please look at your Coinbase account before you try again.',
+      'Coinbase gave no answer, and may have placed your purchase. If so, the bitcoin will go on to your wallet. Please look at your Coinbase account before you try again.',
     );
   }
 
-  /** From here on the purchase goes on by itself, even if the app ends. */
-  private async keepOrder({ id }: Trade, toAddr: string): Promise<void> {
+  /** From here on the purchase goes on by itself, even if the app ends or hears no answer. */
+  private async keepOrder(toAddr: string, earlierIds: string[]): Promise<CoinbaseTx> {
     this.logger.debug('Saving transaction to process later...');
+    const now = new Date().toISOString();
     const order: CoinbaseTx = {
-      id: id!,
+      id: `purchase ${now}`,
       type: 'buy',
       status: 'pending',
       amount: { amount: this.bitcoin!, currency: 'BTC' },
-      created_at: new Date().toISOString(),
+      created_at: now,
       isOrder: true,
+      earlierIds,
       toAddr,
     };
-    await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb)).catch((cause) => {
-      throw new Error(STAYS, { cause });
-    });
+    await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb));
+    return order;
+  }
+
+  /** A failure is logged. What was kept before still leads to the purchase. */
+  private async save(order: CoinbaseTx, options: SaveOptions): Promise<void> {
+    await ask((cb) => this.coinbase.savePendingTransaction(order, options, cb)).catch(
+      () => undefined,
+    );
   }
 
   /** Ends once the exchange has made the transaction of a buy, which it does a little later. */

@@ -20,7 +20,7 @@ import { type Price, Worth } from '../../../../providers/payments/worth';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { isHighFee } from '../../../payment/miner-fee';
 import { memoFor } from '../../invoice/invoice-payment';
-import { TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
+import { ACCOUNT_CHANGED, TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
 /** Milliseconds from one look for the coins at the exchange to the next. */
 const PAUSE = 8000;
@@ -31,6 +31,16 @@ const SOLD = {
   finishComment:
     'The transaction is not yet confirmed, and will show as "Pending" in your Activity. The bitcoin sale will be completed automatically once it is confirmed by Coinbase',
 };
+
+interface Sale {
+  /** The proposal that sends the coins. */
+  txpId: string;
+  /** Has the exchange sell the coins, once it has them. */
+  order: CoinbaseTx;
+  link: CoinbaseLink;
+  /** When it was ordered. */
+  logouts: number;
+}
 
 /** Sends bitcoin to the exchange, which sells them once it has them. */
 @Component({
@@ -57,11 +67,8 @@ export class SellCoinbasePage extends TradePage {
   private readonly walletProvider = inject(WalletProvider);
   private readonly worth = inject(Worth);
 
-  /**
-   * Has the exchange sell the coins, once it has them. Absent until a payment is ready for it.
-   * `logouts`: when it was kept.
-   */
-  private sale?: { order: CoinbaseTx; logouts: number };
+  /** Absent until a payment is ready for it. */
+  private sale?: Sale;
   /** Where the exchange takes the coins, and for whom. */
   private deposit?: { address: string; accountId: string };
   /** The payment that is shown. */
@@ -153,9 +160,7 @@ export class SellCoinbasePage extends TradePage {
       needsKey: true,
       create: async () => {
         const link = await this.link();
-        if (link.accountId !== this.deposit!.accountId) {
-          throw new Error('Your Coinbase account has changed. Please open this page again.');
-        }
+        if (link.accountId !== this.deposit!.accountId) throw new Error(ACCOUNT_CHANGED);
         await this.requirePrice(link);
         const txp = await this.createTx(wallet, shown.amount, false);
         this.logger.debug('Transaction created.');
@@ -163,11 +168,11 @@ export class SellCoinbasePage extends TradePage {
           this.show(txp);
           throw new Error('The miner fee has risen. Please check the payment and try again.');
         }
-        // Nothing is left of an earlier try by now.
         await this.forgetSales(earlierId);
-        await this.keepSale(wallet, txp, link);
+        this.sale = await this.orderSale(wallet, txp, link);
         return txp;
       },
+      keep: () => this.keepSale(),
       fits: ({ id, amount, fee }) => this.isKept(id) && amount === shown.amount && fee <= shown.fee,
     });
   }
@@ -221,17 +226,12 @@ export class SellCoinbasePage extends TradePage {
 
   // The sale
 
-  /** From here on the coins are sold once the exchange has them, even if the app ends. */
-  private async keepSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<void> {
-    const { accessToken, accountId } = link;
+  private async orderSale(wallet: Wallet, { id, amount }: Txp, link: CoinbaseLink): Promise<Sale> {
+    const { logouts } = this.coinbase;
     const { data: price } = await ask<Answer<Money>>((cb) =>
-      this.coinbase.api.sellPrice(accessToken, 'USD', cb),
-    );
-    const { data: earlier } = await ask<Answer<CoinbaseTx[]>>((cb) =>
-      this.coinbase.api.getTransactions(accessToken, accountId, cb),
+      this.coinbase.api.sellPrice(link.accessToken, 'USD', cb),
     );
     const bitcoin = plainCoins(amount, 'btc');
-    this.logger.debug('Saving transaction to process later...');
     const order: CoinbaseTx = {
       id: saleOf(id),
       type: 'send',
@@ -241,14 +241,22 @@ export class SellCoinbasePage extends TradePage {
       description: `${this.app.info.nameCase} Wallet: ${wallet.name}`,
       from: {},
       isOrder: true,
-      earlierIds: earlier.map(({ id }) => id),
       payment_method: this.selectedPaymentMethodId(),
       price_sensitivity: this.selectedPriceSensitivity(),
       sell_price_amount: price.amount,
       sell_price_currency: price.currency,
     };
+    return { txpId: id, order, link, logouts };
+  }
+
+  /** From here on the coins are sold once the exchange has them, even if the app ends. */
+  private async keepSale(): Promise<void> {
+    const { order, link, logouts } = this.sale!;
+    // Listed only now: others may have arrived while the password was typed.
+    order.earlierIds = await this.listIds(link);
+    if (logouts !== this.coinbase.logouts) throw new Error(ACCOUNT_CHANGED);
+    this.logger.debug('Saving transaction to process later...');
     await ask((cb) => this.coinbase.savePendingTransaction(order, {}, cb));
-    this.sale = { order, logouts: this.coinbase.logouts };
   }
 
   /** Whether the coins of an earlier try would be sold as the user wants it now. */
@@ -262,12 +270,15 @@ export class SellCoinbasePage extends TradePage {
     );
   }
 
-  /** A failure is logged. It leaves a sale in the list whose coins never come. */
+  /**
+   * Removes the sales whose coins were taken back. Those of others may be on their way. A failure is
+   * logged, and leaves a sale in the list whose coins never come.
+   */
   private async forgetSales(earlierId?: string): Promise<void> {
-    const ids = [this.sale?.order.id, earlierId && saleOf(earlierId)].filter((id) => !!id);
+    const ids = [this.sale?.txpId, earlierId].filter((id) => id && this.payments.wasTakenBack(id));
     this.sale = undefined;
     for (const id of ids) {
-      const order = { id } as CoinbaseTx;
+      const order = { id: saleOf(id!) } as CoinbaseTx;
       await ask((cb) => this.coinbase.savePendingTransaction(order, { remove: true }, cb)).catch(
         () => undefined,
       );

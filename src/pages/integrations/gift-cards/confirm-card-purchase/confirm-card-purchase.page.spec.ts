@@ -239,6 +239,28 @@ it('tells of a card that was paid before the app was ended, and buys no second o
   expect(await stored()).toEqual(['50 USD SUCCESS']);
 });
 
+it('pays no high price for a card that seems to be free', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  const { id: invoiceId } = await services.readInvoice(await services.createInvoice(100));
+  const body = { accessKey: 'a', invoiceId, totalDiscount: 50 };
+  await services.fail({ path: '/gift-cards/pay', body });
+  const page = await open(wallet);
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('far more is asked for than this costs')]);
+});
+
+it('keeps no card if the app ends while it asks for the password', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(wallet.keyId);
+  const page = await open(wallet);
+  const prompt = vi.spyOn(device.user, 'showPrompt').mockReturnValue(new Promise(() => undefined));
+  void page.buyConfirm();
+  await vi.waitFor(() => expect(prompt).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  expect(await stored()).toEqual([]);
+});
+
 it.each([1, 2])('keeps a card that %i have paid, whatever becomes of its invoice', async (n) => {
   const wallets = device.get(WalletProvider);
   const wallet = await device.createWallet({ coin: 'btc', name: 'Ours', myName: 'Ann', m: n, n });
@@ -334,6 +356,8 @@ it.each([
   [{ status: 400, body: { message: 'Sold out' } }, 'Error creating the invoice: Sold out'],
   [{ status: 500, body: '' }, 'Error creating the invoice: Unable to complete your purchase'],
   [{ body: { invoiceId: 'a' } }, 'Error: No access key defined'],
+  [{ body: { accessKey: 'a', totalDiscount: -950 } }, 'Error: Unable to complete your purchase'],
+  [{ body: { accessKey: 'a', totalDiscount: 51 } }, 'Error: Unable to complete your purchase'],
 ])('tells why no card can be bought: %j', async (fault, text) => {
   const wallet = await fund('btc', 9_000_000);
   await services.fail({ path: '/gift-cards/pay', ...fault });

@@ -283,6 +283,11 @@ export class ConfirmCardPurchasePage implements OnInit {
       .createQuenroInvoice(request)
       .catch((error) => this.handleCreateInvoiceError(error, cardConfig));
     if (!order.accessKey) throw this.refusal(this.translate.instant('No access key defined'));
+    const { totalDiscount = 0 } = order;
+    // What is asked for is held against the price that it leaves.
+    if (!(totalDiscount >= 0 && totalDiscount <= request.amount)) {
+      throw this.refusal(this.unavailable());
+    }
     const invoice = await this.giftCards.invoices.getQuenroInvoice(order.invoiceId).catch(() => {
       throw this.refusal(this.translate.instant('Could not get the invoice'));
     });
@@ -348,11 +353,9 @@ export class ConfirmCardPurchasePage implements OnInit {
       invoiceId: giftData.invoiceId,
       price: this.price(),
       needsKey: true,
-      create: async () => {
-        // Before any money moves: without its key, a card that was paid is lost.
-        await this.giftCards.saveGiftCard(giftData);
-        return txp;
-      },
+      create: () => Promise.resolve(txp),
+      // Before any money moves: without its key, a card that was paid is lost.
+      keep: () => this.giftCards.saveGiftCard(giftData),
       // An earlier try fits if it was this very payment.
       fits: ({ id }) => id === txp.id,
     });

@@ -3,13 +3,16 @@ import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { EventsProvider } from '../../../../providers/events/events.provider';
 import type { Invoice } from '../../../../providers/invoice/invoice.provider';
 import { NavigationProvider } from '../../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
+import { Payments } from '../../../../providers/payments/payments.provider';
 import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../../testing/device';
 import { LocalServices } from '../../../../testing/local-services';
+import { InvoicePayment } from '../invoice-payment';
 import { ConfirmInvoicePage } from './confirm-invoice.page';
 
 /** Invoices of a real shop, paid at the real wallet service, with all but the screen. */
@@ -187,6 +190,68 @@ it('pays no invoice that expires while the password is typed', async () => {
   await page.buyConfirm();
   expect(told).toEqual(['This invoice payment request has expired.']);
   expect(await holdings(wallet)).toBe(9_000_000n);
+});
+
+const ONLY_PAID = {
+  finishText: 'Already Paid',
+  finishComment: 'This invoice is paid. Your wallet shows whether the payment came from it.',
+};
+
+it.each([
+  ['somebody else pays it meanwhile', true, ONLY_PAID],
+  ['the answer to the payment gets lost', false, {}],
+])(
+  'claims to have paid an invoice only if it has, though %s',
+  async (_name, isElsewhere, texts) => {
+    const other = await fund('btc', 9_000_000);
+    device.user.password = 'secret';
+    const wallet = await fund('btc', 9_000_000);
+    const url = await services.createInvoice(50);
+    const invoice = await services.readInvoice(url);
+    const page = open(invoice);
+    page.onWalletSelect(wallet);
+    vi.spyOn(device.user, 'showPrompt').mockImplementation(async () => {
+      if (isElsewhere) await payBy(other, invoice);
+      else await services.fail({ path: '/i/', status: 500, afterWork: true });
+      return 'secret';
+    });
+    await page.buyConfirm();
+    expect(await services.isPaid(url)).toBe(true);
+    const spent = BigInt(page.coinAmountSat()! + page.networkFeeSat());
+    expect(await holdings(wallet)).toBe(9_000_000n - (isElsewhere ? 0n : spent));
+    const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+    expect(openModal.mock.lastCall![1]).toEqual(texts);
+  },
+);
+
+/** As on another device, whose payments this one knows nothing of. */
+async function payBy(wallet: Wallet, invoice: Invoice): Promise<void> {
+  const payment = device.get(InvoicePayment);
+  const request = await payment.fetchRequest(wallet, invoice);
+  const txp = await payment.createTx(wallet, request!, { message: '', bchPrefix: true });
+  await device.get(Payments).publishAndSign(wallet, txp);
+}
+
+it('opens the wallet that may have paid an invoice, whichever is chosen now', async () => {
+  const [other, first, second] = [
+    await fund('btc', 9_000_000),
+    await fund('btc', 9_000_000),
+    await fund('btc', 9_000_000),
+  ];
+  const invoice = await services.readInvoice(await services.createInvoice(50));
+  const page = open(invoice);
+  page.onWalletSelect(first);
+  await services.fail(...['pushSignatures', '/inv'].map((path) => ({ path, status: 503 })));
+  await page.buyConfirm();
+  await services.fail();
+  await payBy(other, invoice);
+
+  const opened = vi.fn();
+  device.get(EventsProvider).subscribe('OpenWallet', opened);
+  page.onWalletSelect(second);
+  await page.buyConfirm();
+  expect(told).toEqual([expect.stringContaining('may exist'), 'FinishModalPage']);
+  expect(opened).toHaveBeenCalledWith(first);
 });
 
 it('goes on with an earlier try only if that pays what is shown', async () => {

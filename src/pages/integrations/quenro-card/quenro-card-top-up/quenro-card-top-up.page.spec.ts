@@ -3,6 +3,7 @@ import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
+import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import type { CardHistory } from '../../../../providers/quenro-card/activity';
@@ -139,9 +140,12 @@ it.each([
 });
 
 it.each([
-  ['btc', 2_123_456],
-  ['eth', '1234567890123456789'],
-] as const)('pays all that a wallet of %s can send', async (coin, funds) => {
+  ['btc', 2_123_456, 'normal'],
+  ['eth', '1234567890123456789', 'normal'],
+  // The merchant asks for more.
+  ['nvx', 90_000_000_000, 'superEconomy'],
+] as const)('pays all that a wallet of %s can send', async (coin, funds, feeLevel) => {
+  device.get(ConfigProvider).set({ wallet: { settings: { feeLevel } } });
   const wallet = await fund(coin, funds);
   const page = open(null);
   await choose(page, wallet);

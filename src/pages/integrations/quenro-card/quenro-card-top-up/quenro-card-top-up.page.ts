@@ -261,14 +261,18 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     if (!this.useSendMax() && typed !== null) return { amount: typed, currency: this.currency() };
 
     const { coin } = wallet;
-    const { amount: most } = await this.sendMax.getInfo(wallet);
     const currency = coin.toUpperCase();
-    const amount = toFixedTrunc(String(this.txFormat.parseAmount(coin, most, 'sat').amount), 6);
-    // This invoice is never paid. It tells what the service adds.
-    const invoice = most && (await this.createInvoice(wallet, { amount, currency }));
+    const findMost = async (feePerKb?: number) => {
+      const { amount } = await this.sendMax.getInfo(wallet, feePerKb);
+      return toFixedTrunc(String(this.txFormat.parseAmount(coin, amount, 'sat').amount), 6);
+    };
+    const amount = await findMost();
+    // This invoice is never paid. It tells what the service adds, and which miner fee it asks for.
+    const invoice = Number(amount) && (await this.createInvoice(wallet, { amount, currency }));
     const rest =
       invoice &&
-      this.txFormat.unitToSat(amount, coin)! - BigInt(this.invoices.invoiceFee(wallet, invoice));
+      this.txFormat.unitToSat(await findMost(this.invoices.feePerKb(wallet, invoice)), coin)! -
+        BigInt(this.invoices.invoiceFee(wallet, invoice));
     if (!rest || rest <= 0) throw new Error(this.translate.instant('Insufficient funds for fee'));
     return { amount: String(rest), currency: 'sat' };
   }

@@ -144,6 +144,18 @@ it('pays no offer that expires while the password is asked for', async () => {
   expect(balance).toMatchObject({ totalAmount: 25_000_000, lockedAmount: 0 });
 });
 
+it('lists no swap if the app ends while it asks for the password', async () => {
+  const page = await openPage();
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(page.fromWallet()!.keyId);
+  const prompt = vi.spyOn(device.user, 'showPrompt').mockReturnValue(new Promise(() => undefined));
+  void page.confirmTx();
+  await vi.waitFor(() => expect(prompt).toHaveBeenCalled(), 10_000);
+  await device.restart();
+  await logIn();
+  expect(await readShifts()).toEqual([]);
+});
+
 it('lets no velker of a shared wallet sign once the offer has expired', async () => {
   const other = await TestDevice.start();
   const [shared, view] = await fundShared(other);

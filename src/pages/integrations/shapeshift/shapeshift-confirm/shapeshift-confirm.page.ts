@@ -357,11 +357,9 @@ export class ShapeshiftConfirmPage {
       wallet: this.fromWallet()!,
       purpose: this.purpose(),
       needsKey: true,
-      create: async () => {
-        // Kept first: an app that is ended meanwhile must still know where the coins went.
-        await this.save(shift);
-        return prepared.createdTx;
-      },
+      create: () => Promise.resolve(prepared.createdTx),
+      // An app that is ended meanwhile must still know where the coins went.
+      keep: () => this.save(shift),
       requireOpen: () => this.requireOffer(),
       // An earlier offer has another address, which may be closed by now.
       fits: ({ id }) => id === prepared.createdTx.id,
