@@ -6,11 +6,12 @@ export function sumOf(wallets: readonly Wallet[]): { amount: number; isoCode: st
   if (!wallets[0]?.cachedStatus?.wallet) return undefined;
   let amount = 0;
   let isoCode: string | undefined;
-  for (const { cachedStatus } of wallets) {
+  for (const { cachedStatus, network } of wallets) {
     const text = cachedStatus?.totalBalanceAlternative;
     // There is none without a rate. An empty wallet has "0.00".
     if (!text) continue;
-    amount += Number(text.replaceAll(',', ''));
+    // Nobody pays for test coins.
+    if (network === 'livenet') amount += Number(text.replaceAll(',', ''));
     isoCode = cachedStatus.alternativeIsoCode;
   }
   return isoCode ? { amount, isoCode } : undefined;
