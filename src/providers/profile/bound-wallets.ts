@@ -247,13 +247,16 @@ export class BoundWallets {
    * Whether the key can take another wallet beside this one. Only on the paths of today: others
    * would not be found again with the recovery phrase.
    */
-  private checkAccountCreation({ keyId, coin, n, rootPath, addressType }: Credentials): boolean {
+  private checkAccountCreation(credentials: Credentials): boolean {
+    const { keyId, coin, network, n, rootPath, addressType } = credentials;
     const key = this.keys.getKey(keyId);
     if (!key || key.use44forMultisig || key.use0forBCH || key.BIP45) return false;
     if (key.compliantDerivation === false) return false;
     const [type, strategy] = n > 1 ? ['P2SH', 'BIP48'] : ['P2PKH', 'BIP44'];
     if (addressType !== type) return false;
     if (this.paths.getDerivationStrategy(rootPath) !== strategy) return false;
+    // Test wallets share one coin code, whatever the coin.
+    if (network === 'testnet') return true;
     const coinCode = { btc: undefined, nvx: undefined, bch: "145'", eth: "60'" }[coin];
     return !coinCode || this.paths.parsePath(rootPath).coinCode === coinCode;
   }

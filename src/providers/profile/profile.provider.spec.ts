@@ -208,16 +208,17 @@ describe('ProfileProvider', () => {
     expect(needsBackup()).toEqual([false, false, false, false]);
   });
 
-  it.each<[Partial<Options>, boolean]>([
-    [{ coin: 'btc' }, true],
-    [{ coin: 'nvx', n: 2 }, true],
-    [{ coin: 'btc', network: 'testnet' }, true],
-    [{ coin: 'bch' }, true],
-    [{ coin: 'bch', network: 'testnet' }, false],
-    [{ coin: 'eth' }, true],
-  ])('offers further accounts beside %j: %s', async (options, canAddNewAccount) => {
+  it.each<Partial<Options>>([
+    { coin: 'btc' },
+    { coin: 'nvx', n: 2 },
+    { coin: 'btc', network: 'testnet' },
+    { coin: 'bch' },
+    { coin: 'bch', network: 'testnet' },
+    { coin: 'eth' },
+    { coin: 'eth', network: 'testnet' },
+  ])('offers further accounts beside %j', async (options) => {
     await start(credentialsOf(a, 'a1', options));
-    expect(profiles.getWallet('a1')).toMatchObject({ canAddNewAccount });
+    expect(profiles.getWallet('a1')).toMatchObject({ canAddNewAccount: true });
   });
 
   it('offers no further accounts on the paths of earlier versions', async () => {
