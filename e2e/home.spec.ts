@@ -2,7 +2,7 @@ import { Page, expect } from '@playwright/test';
 import { drag } from './finger';
 import { picture } from './picture';
 import { control, test } from './test';
-import { appOf, openWalletTab } from './wallets';
+import { appOf, createWallet, openWalletTab } from './wallets';
 
 test('a new user makes a first key, and sees a payment arrive without doing anything', async ({
   page,
@@ -39,6 +39,17 @@ test('a new user makes a first key, and sees a payment arrive without doing anyt
   await openWalletTab(page);
   await expect(lines.nth(1)).toHaveText(/0\.50BTC/);
   await picture(page, 'home-wallets');
+});
+
+test('a key that begins with test coins is backed up for the others', async ({ page }) => {
+  await openWalletTab(page);
+  const { keyId } = await createWallet(page, { coin: 'eth', networkName: 'testnet' });
+  const home = page.locator('page-home');
+  await expect(home.locator('wallet-item-content')).toHaveCount(1);
+  await expect(home.locator('.group-header')).toHaveText(/^\s*Wallets\s*\$0\.00\s*$/);
+  await createWallet(page, { keyId });
+  await home.getByRole('button', { name: 'NEED BACKUP' }).click();
+  await expect(page.locator('page-backup-key')).toBeVisible();
 });
 
 test('balances are hidden until they are shown again', async ({ page }) => {
