@@ -45,7 +45,10 @@ beforeEach(() => {
   });
 });
 
-afterEach(() => page.ngOnDestroy());
+afterEach(() => {
+  page.ngOnDestroy();
+  vi.useRealTimers();
+});
 
 function open(): void {
   page = TestBed.runInInjectionContext(() => new TopcoinsPage());
@@ -63,12 +66,37 @@ it('has prices in dollars without any rate, and others as soon as the rates are 
   await vi.waitFor(() => expect(prices()).toEqual(inDollars));
 
   page.selectedCurrency.set({ isoCode: 'EUR' });
-  expect(prices()[0]).toBe('0.00000000');
+  expect(prices()[0]).toBe('-');
   sources.answers[env.ratesAPI.btc] = rates;
   page.ionViewWillEnter();
   await vi.waitFor(() => expect(page.altCurrencyList()).not.toHaveLength(0));
   page.selectedCurrency.set({ isoCode: 'EUR' });
   expect(prices()).toEqual(['0.4500', '40.50', '0.000009', '0.00000018']);
+});
+
+it('follows the rates for as long as it is open, also from a start without a network', async () => {
+  const { btc } = env.ratesAPI;
+  const { [btc]: rates } = sources.answers;
+  delete sources.answers[btc];
+  list = [coin('A')];
+  open();
+  await vi.waitFor(() => expect(prices()).toEqual(['1.00']));
+  page.selectedCurrency.set({ isoCode: 'EUR' });
+  const reload = (price: string) =>
+    vi.waitFor(async () => {
+      await page.loadTopCoins();
+      expect(prices()).toEqual([price]);
+    });
+  await reload('-');
+  sources.answers[btc] = rates;
+  await reload('0.9000');
+
+  sources.answers[btc] = [
+    { code: 'USD', name: 'US Dollar', rate: 50_000 },
+    { code: 'EUR', name: 'Euro', rate: 40_000 },
+  ];
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
+  await reload('0.8000');
 });
 
 it('keeps each coin in its place', async () => {

@@ -192,6 +192,7 @@ export class TopcoinsPage implements OnDestroy {
   // Coins
 
   async loadTopCoins(): Promise<void> {
+    this.rates.renewRates();
     try {
       const coins = await this.trader.getTopCoins();
       this.updateTopCoinsFromList(coins);
@@ -380,6 +381,7 @@ function withPrice(coin: TopCoin, rate: number): PricedCoin {
   return {
     ...coin,
     PriceAlternative: price,
-    PriceFormatted: FormatUtils.formatPrice(price, decimals),
+    // Without a rate, nobody knows the price: it isn't 0.
+    PriceFormatted: rate > 0 ? FormatUtils.formatPrice(price, decimals) : '-',
   };
 }
