@@ -94,7 +94,7 @@ export class TabNews implements OnDestroy {
     if (endload && this.newPosts().length + this.olderPosts().length) return 'posts';
     if (this.list.isLoading()) return 'loading';
     if (this.newestFailed() || this.list.failed()) return 'failed';
-    return endload ? 'empty' : 'loading';
+    return endload && this.list.failed() === false ? 'empty' : 'loading';
   });
 
   private oldScrollTop = 10;

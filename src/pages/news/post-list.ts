@@ -14,7 +14,8 @@ export class PostList {
   readonly isLoading = signal(false);
   /** The last page was full, so there may be another. */
   readonly showLoadMore = signal(false);
-  readonly failed = signal(false);
+  /** Undefined until there was an answer. */
+  readonly failed = signal<boolean | undefined>(undefined);
 
   /** The one to load next. */
   private page = 1;
