@@ -195,7 +195,7 @@ test('without the sites, both tabs say so and try again', async ({ errors, page 
     await expect(content.locator(answer).first()).toBeVisible();
     await page.route(sites, (route) => route.abort());
   }
-  expect(errors.splice(0).filter((error) => !/ERR_FAILED|Failed to fetch/.test(error))).toEqual([]);
+  expect(errors.splice(0).filter((error) => !/ERR_FAILED|got no answer/.test(error))).toEqual([]);
 });
 
 test('a missing picture leaves its place blank', async ({ errors, page }) => {

@@ -33,6 +33,10 @@ it('tells a refusal from a site that gives no sensible answer', async () => {
   await expect(api.get('posts')).rejects.toMatchObject({ code: 'unreachable' });
   await services.fail({ path: 'posts', body: { login: 'required' } });
   await expect(api.get('posts')).rejects.toMatchObject({ code: 'unreadable' });
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(AbortSignal.timeout(50));
+  await services.fail({ path: 'posts', delay: 2000 });
+  await expect(api.get('posts')).rejects.toMatchObject({ code: 'unreachable' });
+  patience.mockRestore();
 });
 
 it('counts the posts since the newest one that was opened', async () => {

@@ -1,5 +1,6 @@
 import { Injectable, inject, signal } from '@angular/core';
 import { env } from '../../environments/environment';
+import { type HttpError, requestRecord } from '../../platform/http/http';
 import {
   isDate,
   isListOf,
@@ -137,16 +138,14 @@ export class ApiProvider {
 
   /** Asks for a list, of which any entry may be odd: "posts?_embed&per_page=100". */
   async get(query = ''): Promise<unknown[]> {
-    try {
-      const response = await fetch(this.API_URL + query);
-      const answer = (await response.json()) as unknown[] & { code?: string };
-      // Whatever is asked for is a list.
-      if (!response.ok || !Array.isArray(answer)) throw new ApiError(answer.code ?? 'unreadable');
-      return answer;
-    } catch (error) {
-      if (error instanceof ApiError) throw error;
-      throw new ApiError('unreachable', { cause: error });
-    }
+    const url = this.API_URL + query;
+    const answer = await requestRecord({ method: 'GET', url }).catch((cause: HttpError) => {
+      const { code = 'unreachable' } = Object(cause.error) as { code?: string };
+      throw new ApiError(code, { cause });
+    });
+    // Whatever is asked for is a list.
+    if (!Array.isArray(answer)) throw new ApiError('unreadable');
+    return answer as unknown[];
   }
 }
 

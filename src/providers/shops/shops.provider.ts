@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import { env } from '../../environments/environment';
+import { requestRecord } from '../../platform/http/http';
 import { isNumber, isText, maybe, validRecords } from '../../platform/http/valid-records';
 import { Logger } from '../logger/logger';
 
@@ -43,11 +44,10 @@ export class ShopsProvider {
   /** Gives nothing if `shopDirectory` is still new. */
   async getDirectory(): Promise<ShopDirectory | undefined> {
     if (this.updatedOn !== undefined && this.updatedOn + LIFETIME > now()) return undefined;
-    const response = await fetch(`${env.shopDirectory}?ts=${Date.now()}`);
-    if (!response.ok) throw new Error(`The shop directory answered ${response.status}`);
-    const directory = (await response.json()) as ShopDirectory | null;
+    const url = `${env.shopDirectory}?ts=${Date.now()}`;
+    const directory: ShopDirectory = await requestRecord({ method: 'GET', url });
     // Such as what a hotel's network says before one has logged in.
-    if (!directory?.Categories && !directory?.Stores) throw new Error('There is no shop directory');
+    if (!directory.Categories && !directory.Stores) throw new Error('There is no shop directory');
     this.shopDirectory = {
       Categories: validRecords<ShopCategory>(directory.Categories ?? [], {
         Id: isId,
