@@ -8,6 +8,8 @@ export interface Post {
   id: number;
   /** When it was published, in the site's local time and without a zone. */
   date: string;
+  /** The same in UTC, without a zone either. */
+  date_gmt: string;
   title: string;
   /** As markup. */
   content: string;
@@ -43,9 +45,11 @@ function postOf(id: number): Post {
   const { title, categories, paragraphs } = TEXTS[id % TEXTS.length];
   const published = new Date(id * PERIOD);
   const localTime = published.getTime() - published.getTimezoneOffset() * 60_000;
+  const textOf = (time: number) => new Date(time).toISOString().slice(0, 19);
   return {
     id,
-    date: new Date(localTime).toISOString().slice(0, 19),
+    date: textOf(localTime),
+    date_gmt: textOf(published.getTime()),
     title,
     categories,
     content: paragraphs.map((paragraph) => `<p>${paragraph}</p>`).join('\n'),

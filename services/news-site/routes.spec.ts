@@ -5,6 +5,7 @@ import { TEXTS } from './texts';
 interface Post {
   id: number;
   date: string;
+  date_gmt: string;
   categories: number[];
   guid: { rendered: string };
   content: { rendered: string };
@@ -22,6 +23,7 @@ it('gives the posts page by page, newest first, until there are no more', async 
   const all = await ask('posts?_embed&per_page=100');
   expect(all).toHaveLength(TEXTS.length);
   expect(all).toEqual(all.toSorted((a, b) => b.id - a.id));
+  expect(new Date(`${all[0].date_gmt}Z`)).toEqual(new Date(all[0].date));
   expect(await ask('posts?_embed&page=2')).toEqual(all.slice(10, 20));
   expect(await ask('posts?_embed&page=99')).toMatchObject({
     code: 'rest_post_invalid_page_number',

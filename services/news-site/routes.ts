@@ -63,7 +63,7 @@ export function addNewsRoutes(app: FastifyInstance): void {
 
 /** A post as clients get it. Like many sites, this one ends each with a hint at another. */
 function toRecord(post: Post, posts: readonly Post[], origin: string): object {
-  const { id, date, title, content, categories } = post;
+  const { id, date, date_gmt, title, content, categories } = post;
   const linkTo = (id: number) => `${origin}${BASE}/${id}`;
   const next = posts[(posts.indexOf(post) + 1) % posts.length];
   const hint = `<p>Also read: <a href="${linkTo(next.id)}">${next.title}</a></p>`;
@@ -72,6 +72,7 @@ function toRecord(post: Post, posts: readonly Post[], origin: string): object {
   return {
     id,
     date,
+    date_gmt,
     guid: { rendered: linkTo(id) },
     title: { rendered: title },
     content: { rendered: `${content}\n${hint}` },

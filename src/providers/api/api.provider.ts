@@ -29,6 +29,8 @@ export interface Post {
   readonly id: number;
   /** Local time, without a zone. */
   readonly date: string;
+  /** The same in UTC, without a zone either. Not every site tells it. */
+  readonly date_gmt?: string;
   readonly title: Rendered;
   readonly content: Rendered;
   /** Its permanent address. */

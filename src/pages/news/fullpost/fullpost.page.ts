@@ -16,6 +16,7 @@ import { DateFormat } from '../../../platform/date-format/date-format';
 import { Share } from '../../../platform/share/share';
 import { ApiProvider, type Post } from '../../../providers/api/api.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
+import { TimeProvider } from '../../../providers/time/time.provider';
 import { PAGE_FRAME } from '../../page-frame';
 import { fullPicture, mediumPicture } from '../pictures';
 
@@ -47,6 +48,7 @@ export class FullpostPage implements OnInit {
   private readonly dates = inject(DateFormat);
   private readonly share = inject(Share);
   private readonly stack = inject(PageStack);
+  private readonly time = inject(TimeProvider);
 
   protected readonly relatedItems = signal<readonly Post[]>([]);
   protected readonly isLoading = signal(false);
@@ -59,7 +61,10 @@ export class FullpostPage implements OnInit {
   }
 
   protected age(): string {
-    return this.dates.timeAgo(new Date(this.post().date));
+    const { date, date_gmt } = this.post();
+    // Read by the device's zone, the site's own time may be to come.
+    const published = Date.parse(`${date_gmt}Z`) || Date.parse(date);
+    return this.dates.timeAgo(this.time.atMostNow(published));
   }
 
   private async getRelated(): Promise<void> {
