@@ -202,7 +202,7 @@ test('what exchanges hold has neither gauge nor star, and no pair leaves the pag
 
   await signals.getByRole('button', { name: 'back' }).click();
   await openSignals(page, services, 'NONE');
-  await expect(signals.getByText('There are no signals of this coin')).toBeVisible();
+  await expect(signals.getByText('There are no signals for this coin')).toBeVisible();
   await picture(page, 'signals-no-pairs');
   await expect(signals.getByRole('button', { name: 'favorites' })).toHaveCount(0);
   await expect(signals.locator('table')).toHaveCount(0);

@@ -10,7 +10,7 @@ export class Obstacle extends Error {}
 export function failToStore(cause: unknown): never {
   throw new Obstacle(
     translatable(
-      'The app can not store anything on this device. Make sure that there is free space, then open the app again. Do not delete the app: your wallets are stored in it.',
+      'The app cannot store anything on this device. Make sure that there is free space, then open the app again. Do not delete the app: your wallets are stored in it.',
     ),
     { cause },
   );

@@ -9,5 +9,5 @@ export const DOUBTS = translatable({
     'There was no answer, and the payment may exist. Please look at your wallet before you try again.',
   sent: 'The payment may have been sent. Please look at your wallet before you try again.',
   earlier:
-    'An earlier payment for the same is not settled yet. Please look at your wallet, or try again in some minutes.',
+    'An earlier payment for this is not settled yet. Please look at your wallet, or try again in a few minutes.',
 });

@@ -11,7 +11,7 @@ import { PageStack } from '../page-stack/page-stack.directive';
     <div class="notice warn" role="alert">
       <p>
         {{
-          'It could not be checked who shares this wallet. Before you receive money, compare the public keys with another velker: otherwise, it could go to a thief.'
+          'We could not check who shares this wallet. Before you receive money, compare the public keys with another velker: otherwise, it could go to a thief.'
             | translate
         }}
       </p>

@@ -57,7 +57,7 @@ const LEAVE = ['ionViewWillLeave', 'ionViewDidLeave'];
       <ion-content>
         <div class="state">
           <h2>{{ 'No connection' | translate }}</h2>
-          <p>{{ 'This page comes as soon as there is a connection.' | translate }}</p>
+          <p>{{ 'This page opens as soon as there is a connection.' | translate }}</p>
           <ion-button [disabled]="isLoading()" (click)="load()">
             @if (isLoading()) {
               <ion-spinner [attr.aria-label]="'Loading...' | translate" />

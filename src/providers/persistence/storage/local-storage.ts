@@ -60,7 +60,7 @@ function findItems(): Storage {
 function failToOpen(cause?: unknown): never {
   throw new Obstacle(
     translatable(
-      'The app can not open its storage. Free some space on the disk, and let the browser keep data of this page. Then open the app again.',
+      'The app cannot open its storage. Free some space on the disk, and let the browser keep data of this page. Then open the app again.',
     ),
     { cause },
   );
