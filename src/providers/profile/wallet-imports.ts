@@ -181,7 +181,7 @@ export class WalletImports {
     for (const { credentials } of clients) if (key && credentials.keyId) credentials.keyId = key.id;
     let wallets: Wallet[];
     try {
-      wallets = await this.profiles.addWallets(clients, { key, twsurl });
+      wallets = await this.profiles.addWallets(clients, { key, twsurl, isTyped });
     } catch (cause) {
       this.logger.error('Could not bind wallets:', cause);
       throw new Error('failed to bind wallets', { cause });
