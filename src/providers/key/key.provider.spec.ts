@@ -120,6 +120,23 @@ describe('KeyProvider', () => {
     expect(keys.isPrivKeyEncrypted(key.id)).toBe(isEncrypted);
   });
 
+  it('gives a phrase that is stored under two ids one password, and takes that from both', async () => {
+    const [key, other] = [createKey(), createKey()];
+    const options = { useLegacyCoinType: true };
+    const twin = TestBed.inject(TwcProvider).getKey().fromMnemonic(key.mnemonic!, options);
+    await keys.addKeys([key, twin, other]);
+    const locked = () => keys.keys.filter((key) => key.isPrivKeyEncrypted()).map(({ id }) => id);
+    answers = ['secret', 'secret'];
+    await keys.encrypt(key.id);
+    expect(JSON.stringify(await persistence.getKeys())).not.toContain(key.mnemonic);
+    expect(locked()).toEqual([key.id, twin.id]);
+
+    answers = ['secret', 'secret', 'secret'];
+    await keys.encrypt(other.id);
+    await keys.decrypt(twin.id);
+    expect(locked()).toEqual([other.id]);
+  });
+
   it('asks once for wallets that are made side by side', async () => {
     const key = createKey();
     key.encrypt('right');

@@ -121,6 +121,11 @@ export class KeyProvider {
     return this.keys.find(({ id }) => id === keyId);
   }
 
+  /** All ids under which a private key is stored in the open: each way to derive has one of its own. */
+  findOpenIds(xPrivKey?: string): string[] {
+    return this.keys.filter((key) => xPrivKey && key.xPrivKey === xPrivKey).map(({ id }) => id);
+  }
+
   isPrivKeyEncrypted(keyId?: string): boolean {
     return !!keyId && !!this.getKey(keyId)?.isPrivKeyEncrypted();
   }
@@ -190,13 +195,21 @@ export class KeyProvider {
   async decrypt(keyId: string): Promise<void> {
     const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
     if (!password) throw new Error(this.translate.instant('No password'));
-    const key = this.twc.getKey().fromObj(this.requireKey(keyId));
+    const open = (key: Key) => {
+      const copy = this.twc.getKey().fromObj(key);
+      copy.decrypt(password);
+      return copy;
+    };
+    let key: Key;
     try {
-      key.decrypt(password);
+      key = open(this.requireKey(keyId));
     } catch {
       throw new Error(this.translate.instant('Wrong password'));
     }
-    await this.replace([key]);
+    // It would no longer protect the same secrets under other ids.
+    const others = this.keys.filter(({ id }) => id !== keyId);
+    const opened = others.filter((other) => other.checkPassword(password)).map(open);
+    await this.replace([key, ...opened.filter(({ xPrivKey }) => xPrivKey === key.xPrivKey)]);
   }
 
   /** Gives a phrase that was typed to keys that have none. Tells which got it. */
@@ -338,7 +351,9 @@ export class KeyProvider {
   }
 
   private async lock(key: Key, password: string, ids: readonly string[] = [key.id]): Promise<void> {
-    const locked = ids.map((id) => {
+    // The same secrets must not stay in the open under another id.
+    const allIds = new Set([...ids, ...this.findOpenIds(key.xPrivKey)]);
+    const locked = [...allIds].map((id) => {
       const known = this.requireKey(id);
       // The typed key may come from a backup, whose phrase need not be that of the stored one.
       const open = known.isPrivKeyEncrypted() ? this.renewed(id, key) : known;

@@ -18,11 +18,14 @@ export class KeyAccess {
   }
 
   /**
-   * The same before secrets are shown or leave the app. They open all wallets of the key, so the check is
-   * made if any of these needs it.
+   * The same before secrets are shown or leave the app. They open all wallets made with them, so the check
+   * is made if any of these needs it.
    */
   async prepareSecrets(keyId: string): Promise<string | undefined> {
-    const wallets = this.profile.getWalletsFromGroup({ keyId, showHidden: true });
+    const ids = new Set([keyId, ...this.keys.findOpenIds(this.keys.getKey(keyId)?.xPrivKey)]);
+    const wallets = [...ids].flatMap((id) =>
+      this.profile.getWalletsFromGroup({ keyId: id, showHidden: true }),
+    );
     const guarded = wallets.find((wallet) => this.touchId.isNeeded(wallet));
     if (guarded) await this.touchId.checkWallet(guarded);
     return this.unlock(keyId);
