@@ -180,6 +180,9 @@ export class Profile {
     this.newKeys = this.newKeys.filter(({ id }) => id !== keyId);
     this.deletedKeys = [...this.deletedKeys, keyId];
     this.typedKeys = this.typedKeys.filter((id) => id !== keyId);
+    this.unreadable = this.unreadable.filter(
+      (entry) => (Object(entry) as Partial<Credentials>).keyId !== keyId,
+    );
     this.openJoins = this.openJoins.filter(({ credentials }) => credentials.keyId !== keyId);
     this.dirty = true;
   }
