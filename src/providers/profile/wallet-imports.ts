@@ -147,10 +147,16 @@ export class WalletImports {
   private async findWalletsOf(key: Key): Promise<Wallet[]> {
     const password = await this.keys.handleEncryptedWallet(key.id);
     const wallets: Wallet[] = [];
-    for (const twsurl of new Set([undefined, ...Object.values(this.config.get().twsFor ?? {})])) {
-      const clients = await this.source.findAgain(key, password, twsurl);
-      wallets.push(...(await this.profiles.addWallets(clients, { twsurl })));
+    const failures: unknown[] = [];
+    for (const twsurl of new Set(['', ...Object.values(this.config.get().twsFor ?? {})])) {
+      try {
+        const clients = await this.source.findAgain(key, password, twsurl);
+        wallets.push(...(await this.profiles.addWallets(clients, { twsurl })));
+      } catch (error) {
+        failures.push(error);
+      }
     }
+    if (failures.length) throw failures[0];
     return wallets;
   }
 
