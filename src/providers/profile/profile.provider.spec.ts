@@ -13,6 +13,7 @@ import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { PopupProvider } from '../popup/popup.provider';
 import { TwcProvider } from '../twc/twc.provider';
+import { KeyAccess } from '../wallet/key-access';
 import { ProfileProvider } from './profile.provider';
 import { normalizeMnemonic } from './wallet-source.provider';
 
@@ -265,6 +266,14 @@ describe('ProfileProvider', () => {
       expect([wallet[missing], wallet.walletName]).toEqual([expect.anything(), 'named']);
     },
   );
+
+  it('completes an old wallet for this run if there is no room to store that', async () => {
+    await start({ ...credentialsOf(a, 'a1'), proof: undefined });
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(persistence, 'storeProfile').mockRejectedValue(new Error('full'));
+    expect(await TestBed.inject(KeyAccess).prepareSecrets(a.id)).toBeUndefined();
+    expect(profiles.getWallet('a1')!.credentials.proof).toBeTruthy();
+  });
 
   it('checks once whether the keys of a wallet derive well', async () => {
     await persistence.storeLastAddress('bad', { address: 'x', path: 'm/0/0' });
