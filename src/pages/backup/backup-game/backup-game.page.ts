@@ -32,6 +32,7 @@ import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
+import { KeyBackup } from '../key-backup';
 
 /** The slots follow a little later, so that the eye sees the word arrive. */
 const SLOT_DELAY = 300;
@@ -91,6 +92,7 @@ export class BackupGamePage {
 
   private readonly element: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
+  private readonly keyBackup = inject(KeyBackup);
   private readonly keyProvider = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
@@ -142,6 +144,8 @@ export class BackupGamePage {
       this.profile.setWalletBackup(wallet.id);
     }
     await this.showSuccessModal();
+    await this.keyBackup.tellOfFiles(keyId, this.keys());
+    await this.stack.popToRoot();
   }
 
   /** Throws why the phrase isn't verified. */
@@ -165,7 +169,6 @@ export class BackupGamePage {
       cssClass: 'primary',
     };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
-    await this.stack.popToRoot();
   }
 
   private showErrorInfoSheet(reason: string): void {
