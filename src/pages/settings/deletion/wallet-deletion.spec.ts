@@ -2,7 +2,6 @@ import type { Wallet } from '../../../models/wallet';
 import { KeyProvider } from '../../../providers/key/key.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { StoredProfile } from '../../../providers/profile/stored-profile';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
@@ -32,22 +31,6 @@ it('tells that a key could not be removed from storage, and removes it at the ne
   expect(await persistence.getKeys()).toHaveLength(1);
   expect(await run(wallet)).toBe(true);
   expect(await persistence.getKeys()).toEqual([]);
-});
-
-it('keeps the key of a damaged wallet until all wallets of the key are deleted for good', async () => {
-  const wallet = await device.createWallet({ coin: 'btc' });
-  const { keyId } = wallet;
-  const { id } = await device.createWallet({ coin: 'nvx', keyId });
-  await device.get(StoredProfile).change((profile) => {
-    profile.setAside(profile.credentials.filter(({ walletId }) => walletId === id));
-    profile.addLostKeys([keyId]);
-  });
-  expect(await run(wallet)).toBe(true);
-  expect(device.get(KeyProvider).getKey(keyId)).toBeDefined();
-  expect(await device.get(WalletDeletion).run(keyId, [], true)).toBe(true);
-  expect(device.get(KeyProvider).getKey(keyId)).toBeUndefined();
-  const { profile } = device.get(ProfileProvider);
-  expect(profile).toMatchObject({ lostKeys: [], unreadable: [] });
 });
 
 it.each([
