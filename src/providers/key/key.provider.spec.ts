@@ -137,6 +137,23 @@ describe('KeyProvider', () => {
     expect(locked()).toEqual([other.id]);
   });
 
+  it('locks a phrase with each passphrase, and opens no key that the phrase alone does not tell', async () => {
+    const key = createKey();
+    const options = { passphrase: 'more' };
+    const hidden = TestBed.inject(TwcProvider).getKey().fromMnemonic(key.mnemonic!, options);
+    await keys.addKeys([key, hidden]);
+    const isLocked = () => [key, hidden].map(({ id }) => keys.isPrivKeyEncrypted(id));
+    answers = Array(6).fill('secret');
+    await keys.encrypt(key.id);
+    expect(isLocked()).toEqual([true, true]);
+    await keys.decrypt(key.id);
+    expect(isLocked()).toEqual([false, true]);
+    await keys.encrypt(key.id);
+    await keys.decrypt(hidden.id);
+    expect(isLocked()).toEqual([false, false]);
+    expect(keys.get(hidden.id)).toEqual(hidden.get());
+  });
+
   it('asks once for wallets that are made side by side', async () => {
     const key = createKey();
     key.encrypt('right');

@@ -121,9 +121,22 @@ export class KeyProvider {
     return this.keys.find(({ id }) => id === keyId);
   }
 
-  /** All ids under which a private key is stored in the open: each way to derive has one of its own. */
-  findOpenIds(xPrivKey?: string): string[] {
-    return this.keys.filter((key) => xPrivKey && key.xPrivKey === xPrivKey).map(({ id }) => id);
+  /**
+   * All ids under which the secrets of a key are stored in the open: each way to derive has one of its own,
+   * and so has a phrase with each passphrase.
+   */
+  findOpenIds({ mnemonic, xPrivKey }: Pick<Key, 'mnemonic' | 'xPrivKey'>): string[] {
+    return this.keys
+      .filter(
+        (key) =>
+          (!!xPrivKey && key.xPrivKey === xPrivKey) || (!!mnemonic && key.mnemonic === mnemonic),
+      )
+      .map(({ id }) => id);
+  }
+
+  /** A copy of a key with its secrets in plain text. Throws on a wrong password. */
+  open(key: Key, password?: string): Key {
+    return this.twc.getKey().fromObj({ ...key.toObj(), ...key.get(password) });
   }
 
   isPrivKeyEncrypted(keyId?: string): boolean {
@@ -195,21 +208,21 @@ export class KeyProvider {
   async decrypt(keyId: string): Promise<void> {
     const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
     if (!password) throw new Error(this.translate.instant('No password'));
-    const open = (key: Key) => {
-      const copy = this.twc.getKey().fromObj(key);
-      copy.decrypt(password);
-      return copy;
-    };
-    let key: Key;
-    try {
-      key = open(this.requireKey(keyId));
-    } catch {
-      throw new Error(this.translate.instant('Wrong password'));
-    }
-    // It would no longer protect the same secrets under other ids.
-    const others = this.keys.filter(({ id }) => id !== keyId);
-    const opened = others.filter((other) => other.checkPassword(password)).map(open);
-    await this.replace([key, ...opened.filter(({ xPrivKey }) => xPrivKey === key.xPrivKey)]);
+    const opened = this.keys.flatMap((known) => {
+      try {
+        return this.open(known, password);
+      } catch {
+        return [];
+      }
+    });
+    const key = opened.find(({ id }) => id === keyId);
+    if (!key) throw new Error(this.translate.instant('Wrong password'));
+    // Under other ids, the password would no longer protect what this one tells.
+    const { mnemonic, xPrivKey } = key;
+    const isTold = (other: Key) =>
+      other.xPrivKey === xPrivKey ||
+      (!!mnemonic && other.mnemonic === mnemonic && !other.mnemonicHasPassphrase);
+    await this.replace(opened.filter(isTold));
   }
 
   /** Gives a phrase that was typed to keys that have none. Tells which got it. */
@@ -352,7 +365,7 @@ export class KeyProvider {
 
   private async lock(key: Key, password: string, ids: readonly string[] = [key.id]): Promise<void> {
     // The same secrets must not stay in the open under another id.
-    const allIds = new Set([...ids, ...this.findOpenIds(key.xPrivKey)]);
+    const allIds = new Set([...ids, ...this.findOpenIds(key)]);
     const locked = [...allIds].map((id) => {
       const known = this.requireKey(id);
       // The typed key may come from a backup, whose phrase need not be that of the stored one.

@@ -479,6 +479,15 @@ describe('ProfileProvider', () => {
       }
     });
 
+    it('nor where the phrase is stored by another id, which gets the password as well', async () => {
+      await persistence.storeProfileLegacy({ credentials: [{ mnemonic: a.mnemonic }] });
+      const key = TestBed.inject(TwcProvider).getKey().fromExtendedPrivateKey(a.xPrivKey!);
+      answers = ['secret', 'secret'];
+      await importFile({ credentials: credentialsOf(key, 'a2'), key: key.toObj() });
+      expect(keys.isPrivKeyEncrypted(a.id)).toBe(true);
+      expect(await profiles.getProfileLegacy()).toBeUndefined();
+    });
+
     it('but keeps no secrets that none of its wallets uses', async () => {
       const { mnemonic, ...bare } = a.toObj();
       expect(mnemonic).toBeTruthy();
