@@ -22,13 +22,19 @@ export class KeyAccess {
    * is made if any of these needs it.
    */
   async prepareSecrets(keyId: string): Promise<string | undefined> {
-    const ids = new Set([keyId, ...this.keys.findOpenIds(this.keys.getKey(keyId)?.xPrivKey)]);
-    const wallets = [...ids].flatMap((id) =>
-      this.profile.getWalletsFromGroup({ keyId: id, showHidden: true }),
-    );
-    const guarded = wallets.find((wallet) => this.touchId.isNeeded(wallet));
-    if (guarded) await this.touchId.checkWallet(guarded);
-    return this.unlock(keyId);
+    const wallets = this.profile.getWallets({ showHidden: true });
+    const guarded = wallets.filter((wallet) => this.touchId.isNeeded(wallet));
+    const own = guarded.find((wallet) => wallet.keyId === keyId);
+    if (own) await this.touchId.checkWallet(own);
+    const password = await this.unlock(keyId);
+
+    const key = this.keys.getKey(keyId);
+    if (own || !guarded.length || !key) return password;
+    // Some may name the key by another id. Only once it is open, it tells which ones.
+    const open = this.keys.open(key, password);
+    const other = guarded.find(({ credentials }) => open.owns(credentials));
+    if (other) await this.touchId.checkWallet(other);
+    return password;
   }
 
   private async unlock(keyId?: string): Promise<string | undefined> {

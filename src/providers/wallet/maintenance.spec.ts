@@ -173,6 +173,9 @@ it('hands out no secrets without the finger that any wallet made with them asks 
   await expect(wallets.prepareSecrets(guarded.keyId)).rejects.toThrow('not recognised');
   await expect(wallets.getKeys(other)).rejects.toThrow('not recognised');
   await expect(wallets.getKeys(early)).rejects.toThrow('not recognised');
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(early.keyId);
+  await expect(wallets.getKeys(early)).rejects.toThrow('not recognised');
   await expect(wallets.getMnemonicAndPassword(other)).rejects.toThrow('not recognised');
   // It pays without.
   await wallets.prepare(other);
