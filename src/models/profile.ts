@@ -76,7 +76,9 @@ export class Profile {
     ];
     profile.lostKeys = [...(stored.lostKeys ?? [])];
     profile.typed = [...(stored.typed ?? [])];
-    profile.typedKeys = [...(stored.typedKeys ?? [])];
+    // Earlier versions did not note it, so any of their keys may have been typed.
+    const keyIds = profile.credentials.flatMap(({ keyId }) => keyId ?? []);
+    profile.typedKeys = [...(stored.typedKeys ?? new Set(keyIds))];
     profile.newKeys = stored.newKeys ?? [];
     profile.deletedKeys = stored.deletedKeys ?? [];
     profile.deletedWallets = stored.deletedWallets ?? [];

@@ -6,6 +6,7 @@ import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
 import { KeyProvider } from '../key/key.provider';
 import { ProfileProvider } from '../profile/profile.provider';
+import { StoredProfile } from '../profile/stored-profile';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { WalletProvider } from '../wallet/wallet.provider';
@@ -125,19 +126,31 @@ it('has typed words searched for funds, also if that fails at first', async () =
   await expectFunds(wallet);
 });
 
+async function findWallet(words: string): Promise<Wallet> {
+  const other = await TestDevice.start();
+  await other.createWallet({ coin: 'btc', mnemonic: words });
+  other.stop();
+  const [found] = await device.get(ProfileProvider).importMnemonic(words);
+  return found;
+}
+
 it.each([
-  ['has no wallet of', (words: string) => device.createWallet({ coin: 'btc', mnemonic: words })],
   [
-    'has found a wallet of',
+    'that the service has no wallet of',
+    (words: string) => device.createWallet({ coin: 'btc', mnemonic: words }),
+  ],
+  ['that the service has found a wallet of', findWallet],
+  [
+    'that an earlier version has imported',
     async (words: string) => {
-      const other = await TestDevice.start();
-      await other.createWallet({ coin: 'btc', mnemonic: words });
-      other.stop();
-      const [found] = await device.get(ProfileProvider).importMnemonic(words);
+      const found = await findWallet(words);
+      await device.get(StoredProfile).change((profile) => {
+        Object.assign(profile, { typedKeys: undefined, dirty: true });
+      });
       return found;
     },
   ],
-])('searches a second coin of typed words that the service %s', async (_case, type) => {
+])('searches a second coin of typed words %s', async (_case, type) => {
   const key = device.get(TwcProvider).getKey().create();
   await fundKey(key, 'nvx');
   const { keyId } = await type(key.mnemonic!);
