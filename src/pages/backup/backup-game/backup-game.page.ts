@@ -139,13 +139,13 @@ export class BackupGamePage {
       return;
     }
     const keyId = this.keyId();
+    // First: if the app ends meanwhile, it asks for the backup again.
+    await this.keyBackup.tellOfFiles(keyId, this.keys());
     await this.profile.setBackupGroupFlag(keyId);
     for (const wallet of this.profile.getWalletsFromGroup({ keyId, showHidden: true })) {
       this.profile.setWalletBackup(wallet.id);
     }
     await this.showSuccessModal();
-    await this.keyBackup.tellOfFiles(keyId, this.keys());
-    await this.stack.popToRoot();
   }
 
   /** Throws why the phrase isn't verified. */
@@ -169,6 +169,7 @@ export class BackupGamePage {
       cssClass: 'primary',
     };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    await this.stack.popToRoot();
   }
 
   private showErrorInfoSheet(reason: string): void {
