@@ -208,21 +208,23 @@ export class KeyProvider {
   async decrypt(keyId: string): Promise<void> {
     const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
     if (!password) throw new Error(this.translate.instant('No password'));
-    const opened = this.keys.flatMap((known) => {
+    const tryToOpen = (key?: Key) => {
       try {
-        return this.open(known, password);
+        return key && this.open(key, password);
       } catch {
-        return [];
+        return undefined;
       }
-    });
-    const key = opened.find(({ id }) => id === keyId);
+    };
+    const key = tryToOpen(this.getKey(keyId));
     if (!key) throw new Error(this.translate.instant('Wrong password'));
     // Under other ids, the password would no longer protect what this one tells.
     const { mnemonic, xPrivKey } = key;
     const isTold = (other: Key) =>
       other.xPrivKey === xPrivKey ||
       (!!mnemonic && other.mnemonic === mnemonic && !other.mnemonicHasPassphrase);
-    await this.replace(opened.filter(isTold));
+    const others = this.keys.filter(({ id }) => id !== keyId);
+    const opened = others.flatMap((other) => tryToOpen(other) ?? []);
+    await this.replace([key, ...opened.filter(isTold)]);
   }
 
   /** Gives a phrase that was typed to keys that have none. Tells which got it. */
