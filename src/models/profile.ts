@@ -76,9 +76,8 @@ export class Profile {
     ];
     profile.lostKeys = [...(stored.lostKeys ?? [])];
     profile.typed = [...(stored.typed ?? [])];
-    // Earlier versions did not note it, so any of their keys may have been typed.
-    const keyIds = profile.credentials.flatMap(({ keyId }) => keyId ?? []);
-    profile.typedKeys = [...(stored.typedKeys ?? new Set(keyIds))];
+    if (stored.typedKeys) profile.typedKeys = [...stored.typedKeys];
+    else profile.noteEarlierKeys();
     profile.newKeys = stored.newKeys ?? [];
     profile.deletedKeys = stored.deletedKeys ?? [];
     profile.deletedWallets = stored.deletedWallets ?? [];
@@ -101,6 +100,11 @@ export class Profile {
       this.lostKeys.includes(keyId) ||
       this.credentials.some((wallet) => (wallet.keyId ?? READ_ONLY) === keyId)
     );
+  }
+
+  /** Earlier versions did not note which keys were typed, so any of theirs may have been. */
+  noteEarlierKeys(): void {
+    this.typedKeys = [...new Set(this.credentials.flatMap(({ keyId }) => keyId ?? []))];
   }
 
   /** Whether a new wallet of the key may hold funds already. */
