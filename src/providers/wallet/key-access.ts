@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Wallet } from '../../models/wallet';
+import { KeyMatches } from '../key/key-matches';
 import { KeyProvider } from '../key/key.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
@@ -8,6 +9,7 @@ import { TouchIdProvider } from '../touchid/touchid.provider';
 @Injectable({ providedIn: 'root' })
 export class KeyAccess {
   private readonly keys = inject(KeyProvider);
+  private readonly matches = inject(KeyMatches);
   private readonly profile = inject(ProfileProvider);
   private readonly touchId = inject(TouchIdProvider);
 
@@ -32,7 +34,7 @@ export class KeyAccess {
     if (own || !guarded.length || !key) return password;
     // Some may name the key by another id. Only once it is open, it tells which ones.
     const open = this.keys.open(key, password);
-    const other = guarded.find(({ credentials }) => open.owns(credentials));
+    const other = guarded.find(({ credentials }) => this.matches.findIds(open, [credentials])[0]);
     if (other) await this.touchId.checkWallet(other);
     return password;
   }
