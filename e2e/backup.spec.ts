@@ -91,6 +91,29 @@ test('a phrase with a passphrase needs that too, and the password of its key', a
   await finish(page);
 });
 
+test('a shared wallet that needs a file as well is named before its key counts as backed up', async ({
+  page,
+}) => {
+  const { keyId } = await createWallet(page);
+  const { walletId } = await createWallet(page, { name: 'Family', m: 2, n: 2, keyId });
+  const app = await appOf(page);
+  await app.evaluate(({ profile }, id) => {
+    // Its request key is another one then, as that of some early wallets is.
+    profile.getWallet(id)!.credentials.rootPath = "m/48'/0'/9'";
+  }, walletId);
+  const needsBackup = () =>
+    app.evaluate(({ profile }, id) => profile.getWalletGroup(id)?.needsBackup, keyId);
+
+  await pushPage(page, 'BackupKeyPage', { keyId });
+  await tapWords(page, await writeDown(page));
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(page.getByText('does not bring the shared wallet "Family" back')).toBeVisible();
+  expect(await needsBackup()).toBe(true);
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  await expect(page.getByText('Your recovery phrase is verified')).toBeVisible();
+  expect(await needsBackup()).toBe(false);
+});
+
 test('a key without a recovery phrase is told to be exported', async ({ page }) => {
   const extendedPrivateKey =
     'xprv9s21ZrQH143K3h3fDYiay8mocZ3afhfULfb5GX8kCBdno77K4HiA15Tg23wpbeF1pLfs1c5SPmYHrEpTuuRhxMwvKDwqdKiGJS9XFKzUsAF';

@@ -2,7 +2,7 @@ import { HDKey } from '@scure/bip32';
 import { generateMnemonic, mnemonicToSeedSync } from '@scure/bip39';
 import { addressTypeOf } from './addresses/derive';
 import { publicTextOf, readExtendedKey } from './addresses/public-keys';
-import { type Credentials, newCredentials } from './credentials';
+import { type Credentials, newCredentials, requestKeyOf } from './credentials';
 import { decrypt, decryptAll, encryptSecrets, sha256 } from './crypto-helper';
 import { errors } from './errors';
 import { deriveAccounts } from './derivation';
@@ -175,6 +175,11 @@ export class Key implements KeyRecord {
   owns({ rootPath, network, xPubKey }: Credentials): boolean {
     if (!this.xPrivKey) return false;
     return this.accountKeys(rootPath).some((key) => publicTextOf(key, network) === xPubKey);
+  }
+
+  /** Whether the open key finds its wallet again: the service may know that by another request key. */
+  finds({ rootPath, requestPrivKey }: Credentials): boolean {
+    return this.accountKeys(rootPath).some((key) => requestKeyOf(key) === requestPrivKey);
   }
 
   getBaseAddressDerivationPath(options: AccountOptions): string {

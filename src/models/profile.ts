@@ -37,6 +37,8 @@ export class Profile {
    * typed, so that another program may have used it.
    */
   typed: string[] = [];
+  /** Keys that were typed. Another program may have used them for coins that have no wallet here yet. */
+  typedKeys: string[] = [];
   newKeys: KeyRecord[] = [];
   deletedKeys: string[] = [];
   deletedWallets: string[] = [];
@@ -74,6 +76,8 @@ export class Profile {
     ];
     profile.lostKeys = [...(stored.lostKeys ?? [])];
     profile.typed = [...(stored.typed ?? [])];
+    if (stored.typedKeys) profile.typedKeys = [...stored.typedKeys];
+    else profile.noteEarlierKeys();
     profile.newKeys = stored.newKeys ?? [];
     profile.deletedKeys = stored.deletedKeys ?? [];
     profile.deletedWallets = stored.deletedWallets ?? [];
@@ -95,6 +99,19 @@ export class Profile {
     return (
       this.lostKeys.includes(keyId) ||
       this.credentials.some((wallet) => (wallet.keyId ?? READ_ONLY) === keyId)
+    );
+  }
+
+  /** Earlier versions did not note which keys were typed, so any of theirs may have been. */
+  noteEarlierKeys(): void {
+    this.typedKeys = [...new Set(this.credentials.flatMap(({ keyId }) => keyId ?? []))];
+  }
+
+  /** Whether a new wallet of the key may hold funds already. */
+  isKeyTyped(keyId: string): boolean {
+    const wallets = this.credentials.filter((wallet) => wallet.keyId === keyId);
+    return (
+      this.typedKeys.includes(keyId) || wallets.some((wallet) => this.typed.includes(idOf(wallet)))
     );
   }
 
@@ -168,6 +185,10 @@ export class Profile {
   deleteKey(keyId: string): void {
     this.newKeys = this.newKeys.filter(({ id }) => id !== keyId);
     this.deletedKeys = [...this.deletedKeys, keyId];
+    this.typedKeys = this.typedKeys.filter((id) => id !== keyId);
+    this.unreadable = this.unreadable.filter(
+      (entry) => (Object(entry) as Partial<Credentials>).keyId !== keyId,
+    );
     this.openJoins = this.openJoins.filter(({ credentials }) => credentials.keyId !== keyId);
     this.dirty = true;
   }

@@ -74,8 +74,6 @@ export class BackupProvider {
     if (!password) return key?.toObj() ?? null;
     if (!key) throw new Error('No matches for key id');
     // The key itself stays locked.
-    const copy = this.twc.getKey().fromObj(key);
-    copy.decrypt(password);
-    return copy.toObj();
+    return this.keys.open(key, password).toObj();
   }
 }

@@ -120,6 +120,40 @@ describe('KeyProvider', () => {
     expect(keys.isPrivKeyEncrypted(key.id)).toBe(isEncrypted);
   });
 
+  it('gives a phrase that is stored under two ids one password, and takes that from both', async () => {
+    const [key, other] = [createKey(), createKey()];
+    const options = { useLegacyCoinType: true };
+    const twin = TestBed.inject(TwcProvider).getKey().fromMnemonic(key.mnemonic!, options);
+    await keys.addKeys([key, twin, other]);
+    const locked = () => keys.keys.filter((key) => key.isPrivKeyEncrypted()).map(({ id }) => id);
+    answers = ['secret', 'secret'];
+    await keys.encrypt(key.id);
+    expect(JSON.stringify(await persistence.getKeys())).not.toContain(key.mnemonic);
+    expect(locked()).toEqual([key.id, twin.id]);
+
+    answers = ['secret', 'secret', 'secret'];
+    await keys.encrypt(other.id);
+    await keys.decrypt(twin.id);
+    expect(locked()).toEqual([other.id]);
+  });
+
+  it('locks a phrase with each passphrase, and opens no key that the phrase alone does not tell', async () => {
+    const key = createKey();
+    const options = { passphrase: 'more' };
+    const hidden = TestBed.inject(TwcProvider).getKey().fromMnemonic(key.mnemonic!, options);
+    await keys.addKeys([key, hidden]);
+    const isLocked = () => [key, hidden].map(({ id }) => keys.isPrivKeyEncrypted(id));
+    answers = Array(6).fill('secret');
+    await keys.encrypt(key.id);
+    expect(isLocked()).toEqual([true, true]);
+    await keys.decrypt(key.id);
+    expect(isLocked()).toEqual([false, true]);
+    await keys.encrypt(key.id);
+    await keys.decrypt(hidden.id);
+    expect(isLocked()).toEqual([false, false]);
+    expect(keys.get(hidden.id)).toEqual(hidden.get());
+  });
+
   it('asks once for wallets that are made side by side', async () => {
     const key = createKey();
     key.encrypt('right');

@@ -121,6 +121,24 @@ export class KeyProvider {
     return this.keys.find(({ id }) => id === keyId);
   }
 
+  /**
+   * All ids under which the secrets of a key are stored in the open: each way to derive has one of its own,
+   * and so has a phrase with each passphrase.
+   */
+  findOpenIds({ mnemonic, xPrivKey }: Pick<Key, 'mnemonic' | 'xPrivKey'>): string[] {
+    return this.keys
+      .filter(
+        (key) =>
+          (!!xPrivKey && key.xPrivKey === xPrivKey) || (!!mnemonic && key.mnemonic === mnemonic),
+      )
+      .map(({ id }) => id);
+  }
+
+  /** A copy of a key with its secrets in plain text. Throws on a wrong password. */
+  open(key: Key, password?: string): Key {
+    return this.twc.getKey().fromObj({ ...key.toObj(), ...key.get(password) });
+  }
+
   isPrivKeyEncrypted(keyId?: string): boolean {
     return !!keyId && !!this.getKey(keyId)?.isPrivKeyEncrypted();
   }
@@ -190,13 +208,23 @@ export class KeyProvider {
   async decrypt(keyId: string): Promise<void> {
     const password = await this.askPassword(this.translate.instant('Enter encrypt password'));
     if (!password) throw new Error(this.translate.instant('No password'));
-    const key = this.twc.getKey().fromObj(this.requireKey(keyId));
-    try {
-      key.decrypt(password);
-    } catch {
-      throw new Error(this.translate.instant('Wrong password'));
-    }
-    await this.replace([key]);
+    const tryToOpen = (key?: Key) => {
+      try {
+        return key && this.open(key, password);
+      } catch {
+        return undefined;
+      }
+    };
+    const key = tryToOpen(this.getKey(keyId));
+    if (!key) throw new Error(this.translate.instant('Wrong password'));
+    // Under other ids, the password would no longer protect what this one tells.
+    const { mnemonic, xPrivKey } = key;
+    const isTold = (other: Key) =>
+      other.xPrivKey === xPrivKey ||
+      (!!mnemonic && other.mnemonic === mnemonic && !other.mnemonicHasPassphrase);
+    const others = this.keys.filter(({ id }) => id !== keyId);
+    const opened = others.flatMap((other) => tryToOpen(other) ?? []);
+    await this.replace([key, ...opened.filter(isTold)]);
   }
 
   /** Gives a phrase that was typed to keys that have none. Tells which got it. */
@@ -338,7 +366,9 @@ export class KeyProvider {
   }
 
   private async lock(key: Key, password: string, ids: readonly string[] = [key.id]): Promise<void> {
-    const locked = ids.map((id) => {
+    // The same secrets must not stay in the open under another id.
+    const allIds = new Set([...ids, ...this.findOpenIds(key)]);
+    const locked = [...allIds].map((id) => {
       const known = this.requireKey(id);
       // The typed key may come from a backup, whose phrase need not be that of the stored one.
       const open = known.isPrivKeyEncrypted() ? this.renewed(id, key) : known;

@@ -1,10 +1,12 @@
-import type { Credentials, Status } from 'wallet-client';
+import type { CoinCode, Credentials, Key, Status } from 'wallet-client';
 import { deriveAddress } from 'wallet-client/addresses/derive';
+import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
 import { KeyProvider } from '../key/key.provider';
 import { ProfileProvider } from '../profile/profile.provider';
+import { StoredProfile } from '../profile/stored-profile';
 import { answerOf } from '../twc/answer-of';
 import { TwcProvider } from '../twc/twc.provider';
 import { WalletProvider } from '../wallet/wallet.provider';
@@ -98,23 +100,63 @@ it('ends the mails about a wallet that is deleted before the service has heard o
   }, 10_000);
 });
 
+/** Pays a key of which the service knows nothing. */
+async function fundKey(key: Key, coin: CoinCode): Promise<void> {
+  const text = key.createCredentials(null, { coin, network: 'livenet' });
+  const credentials = { ...(JSON.parse(text) as Credentials), m: 1 };
+  await services.fund(coin, deriveAddress(credentials, 'm/0/7').address, 70_000);
+  await services.mine(coin);
+}
+
+async function expectFunds(wallet: () => Wallet): Promise<void> {
+  await vi.waitFor(async () => {
+    const { balance } = await device.get(WalletProvider).fetchStatus(wallet(), { force: true });
+    expect(balance.totalAmount).toBe(70_000);
+  });
+}
+
 it('has typed words searched for funds, also if that fails at first', async () => {
   const key = device.get(TwcProvider).getKey().create();
-  const text = key.createCredentials(null, { coin: 'btc', network: 'livenet' });
-  const credentials = { ...(JSON.parse(text) as Credentials), m: 1 };
-  // Another program has used them.
-  await services.fund('btc', deriveAddress(credentials, 'm/0/7').address, 70_000);
-  await services.mine('btc');
-
+  await fundKey(key, 'btc');
   vi.spyOn(console, 'error').mockReturnValue();
   await services.fail({ path: 'startScan', status: 503, times: 1 });
   await device.createWallet({ coin: 'btc', mnemonic: key.mnemonic });
   await vi.waitFor(() => expect(wallet().scanning).toBe(false));
   await restart();
-  await vi.waitFor(async () => {
-    const { balance } = await device.get(WalletProvider).fetchStatus(wallet(), { force: true });
-    expect(balance.totalAmount).toBe(70_000);
-  });
+  await expectFunds(wallet);
+});
+
+async function findWallet(words: string): Promise<Wallet> {
+  const other = await TestDevice.start();
+  await other.createWallet({ coin: 'btc', mnemonic: words });
+  other.stop();
+  const [found] = await device.get(ProfileProvider).importMnemonic(words);
+  return found;
+}
+
+it.each([
+  [
+    'that the service has no wallet of',
+    (words: string) => device.createWallet({ coin: 'btc', mnemonic: words }),
+  ],
+  ['that the service has found a wallet of', findWallet],
+  [
+    'that an earlier version has imported',
+    async (words: string) => {
+      const found = await findWallet(words);
+      await device.get(StoredProfile).change((profile) => {
+        Object.assign(profile, { typedKeys: undefined, dirty: true });
+      });
+      return found;
+    },
+  ],
+])('searches a second coin of typed words %s', async (_case, type) => {
+  const key = device.get(TwcProvider).getKey().create();
+  await fundKey(key, 'nvx');
+  const { keyId } = await type(key.mnemonic!);
+  await restart();
+  const second = await device.createWallet({ coin: 'nvx', keyId });
+  await expectFunds(() => second);
 });
 
 describe('of mails about a wallet on two devices', () => {

@@ -15,6 +15,7 @@ import { KeyProvider } from '../key/key.provider';
 import { MemoryStorage } from '../persistence/testing';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
+import { WalletSource } from './wallet-source.provider';
 
 /** Keeps or replaces the password of a key, as the test says. */
 class Owner extends TestUser {
@@ -128,6 +129,24 @@ it.each<[string, (texts: Texts) => void, (profiles: ProfileProvider) => Promise<
     const wallet = device.get(ProfileProvider).getWallet(id);
     expect(wallet).toMatchObject({ baseUrl, isKeyMissing: false });
   }
+});
+
+it('looks for lost wallets at each service, though one fails, but not at those of deleted ones', async () => {
+  const [lost, deleted] = made.map(({ credentials }) => credentials.walletId!);
+  const twsFor = { [deleted]: 'http://gone.invalid', [lost]: SERVICE };
+  const { profile, keys } = secondForm(made);
+  Object.assign(profile.credentials[0], { xPubKey: 5 });
+  const device = await start({ profile, keys, config: { limits: {}, twsFor } });
+  const profiles = device.get(ProfileProvider);
+  const wallet = profiles.getWallet(deleted)!;
+  await profiles.deleteWalletGroup(wallet.keyId, [wallet]);
+
+  const search = vi.spyOn(device.get(WalletSource), 'findAgain');
+  search.mockRejectedValueOnce(new Error('offline'));
+  await expect(profiles.findLostWallets()).rejects.toThrow('offline');
+  expect(profiles.getWallet(lost)).toMatchObject({ baseUrl: SERVICE });
+  await profiles.findLostWallets();
+  expect(profiles.profile.lostKeys).toEqual([]);
 });
 
 it('follows a wallet to the service that its owner names', async () => {

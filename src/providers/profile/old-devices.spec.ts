@@ -107,7 +107,10 @@ describe.each(Object.entries(FORMS))('a device with wallets in %s', (_form, toTe
       const owner = new TestUser();
       owner.password = PASSWORD;
       const device = await stage.start(storage, owner);
-      expect(device.get(ProfileProvider).getWallets()).toHaveLength(made.length);
+      const { profile } = device.get(ProfileProvider);
+      const wallets = device.get(ProfileProvider).getWallets();
+      expect(wallets).toHaveLength(made.length);
+      expect(wallets.every(({ keyId }) => profile.isKeyTyped(keyId))).toBe(true);
       const left = () => Object.keys(texts).filter((key) => storage.earlierTexts.has(key));
       await vi.waitFor(() => expect(left()).toEqual([]));
 

@@ -13,6 +13,7 @@ import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { PopupProvider } from '../popup/popup.provider';
 import { TwcProvider } from '../twc/twc.provider';
+import { KeyAccess } from '../wallet/key-access';
 import { ProfileProvider } from './profile.provider';
 import { normalizeMnemonic } from './wallet-source.provider';
 
@@ -267,6 +268,14 @@ describe('ProfileProvider', () => {
     },
   );
 
+  it('completes an old wallet for this run if there is no room to store that', async () => {
+    await start({ ...credentialsOf(a, 'a1'), proof: undefined });
+    vi.spyOn(console, 'error').mockReturnValue();
+    vi.spyOn(persistence, 'storeProfile').mockRejectedValue(new Error('full'));
+    expect(await TestBed.inject(KeyAccess).prepareSecrets(a.id)).toBeUndefined();
+    expect(profiles.getWallet('a1')!.credentials.proof).toBeTruthy();
+  });
+
   it('checks once whether the keys of a wallet derive well', async () => {
     await persistence.storeLastAddress('bad', { address: 'x', path: 'm/0/0' });
     const bad = { ...credentialsOf(b, 'bad'), publicKeyRing: [] };
@@ -469,6 +478,15 @@ describe('ProfileProvider', () => {
         expect(keys.isPrivKeyEncrypted(key.id)).toBe(true);
         expect(await profiles.getProfileLegacy()).toEqual(left);
       }
+    });
+
+    it('nor where the phrase is stored by another id, which gets the password as well', async () => {
+      await persistence.storeProfileLegacy({ credentials: [{ mnemonic: a.mnemonic }] });
+      const key = TestBed.inject(TwcProvider).getKey().fromExtendedPrivateKey(a.xPrivKey!);
+      answers = ['secret', 'secret'];
+      await importFile({ credentials: credentialsOf(key, 'a2'), key: key.toObj() });
+      expect(keys.isPrivKeyEncrypted(a.id)).toBe(true);
+      expect(await profiles.getProfileLegacy()).toBeUndefined();
     });
 
     it('but keeps no secrets that none of its wallets uses', async () => {

@@ -111,6 +111,7 @@ export class StoredProfile {
     if (keys.length) this.logger.info(`Storing ${keys.length} migrated Keys`);
     await this.change((profile) => {
       profile.credentials = credentials;
+      profile.noteEarlierKeys();
       for (const key of keys) profile.addKey(key.toObj());
       profile.dirty = true;
     }).catch(failToStore);

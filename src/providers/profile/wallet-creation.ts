@@ -159,7 +159,7 @@ export class WalletCreation {
     { twsurl, mnemonic, extendedPrivateKey }: Partial<CreateWalletOpts>,
   ): Promise<Wallet> {
     const isTyped = !!(mnemonic || extendedPrivateKey);
-    await this.profiles.addWallets([walletClient], { key, twsurl, isTyped });
+    await this.profiles.addWallets([walletClient], { key, twsurl, isTyped, isCreated: true });
     // Asked after all is stored: the app may be killed meanwhile, and the velkers of a shared wallet rely
     // on this key already.
     if (!addingNewWallet) await this.profiles.offerPassword(key);

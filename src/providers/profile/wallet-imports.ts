@@ -147,10 +147,16 @@ export class WalletImports {
   private async findWalletsOf(key: Key): Promise<Wallet[]> {
     const password = await this.keys.handleEncryptedWallet(key.id);
     const wallets: Wallet[] = [];
-    for (const twsurl of new Set([undefined, ...Object.values(this.config.get().twsFor ?? {})])) {
-      const clients = await this.source.findAgain(key, password, twsurl);
-      wallets.push(...(await this.profiles.addWallets(clients, { twsurl })));
+    const failures: unknown[] = [];
+    for (const twsurl of new Set(['', ...Object.values(this.config.get().twsFor ?? {})])) {
+      try {
+        const clients = await this.source.findAgain(key, password, twsurl);
+        wallets.push(...(await this.profiles.addWallets(clients, { twsurl })));
+      } catch (error) {
+        failures.push(error);
+      }
     }
+    if (failures.length) throw failures[0];
     return wallets;
   }
 
@@ -181,7 +187,7 @@ export class WalletImports {
     for (const { credentials } of clients) if (key && credentials.keyId) credentials.keyId = key.id;
     let wallets: Wallet[];
     try {
-      wallets = await this.profiles.addWallets(clients, { key, twsurl });
+      wallets = await this.profiles.addWallets(clients, { key, twsurl, isTyped });
     } catch (cause) {
       this.logger.error('Could not bind wallets:', cause);
       throw new Error('failed to bind wallets', { cause });

@@ -184,7 +184,7 @@ export class WalletSource {
 
   /** The same for a stored key, which may have no wallets there. */
   async findAgain(key: Key, password?: string, twsurl?: string): Promise<Client[]> {
-    const open = this.twc.getKey().fromObj({ ...key.toObj(), ...key.get(password) });
+    const open = this.keys.open(key, password);
     const { walletClients } = await this.search({ xPrivKey: open.xPrivKey! }, { twsurl });
     const own = walletClients.filter(({ credentials }) => open.owns(credentials));
     for (const { credentials } of own) credentials.keyId = key.id;

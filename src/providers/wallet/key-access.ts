@@ -1,5 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { Wallet } from '../../models/wallet';
+import { KeyMatches } from '../key/key-matches';
 import { KeyProvider } from '../key/key.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
@@ -8,6 +9,7 @@ import { TouchIdProvider } from '../touchid/touchid.provider';
 @Injectable({ providedIn: 'root' })
 export class KeyAccess {
   private readonly keys = inject(KeyProvider);
+  private readonly matches = inject(KeyMatches);
   private readonly profile = inject(ProfileProvider);
   private readonly touchId = inject(TouchIdProvider);
 
@@ -18,14 +20,23 @@ export class KeyAccess {
   }
 
   /**
-   * The same before secrets are shown or leave the app. They open all wallets of the key, so the check is
-   * made if any of these needs it.
+   * The same before secrets are shown or leave the app. They open all wallets made with them, so the check
+   * is made if any of these needs it.
    */
   async prepareSecrets(keyId: string): Promise<string | undefined> {
-    const wallets = this.profile.getWalletsFromGroup({ keyId, showHidden: true });
-    const guarded = wallets.find((wallet) => this.touchId.isNeeded(wallet));
-    if (guarded) await this.touchId.checkWallet(guarded);
-    return this.unlock(keyId);
+    const wallets = this.profile.getWallets({ showHidden: true });
+    const guarded = wallets.filter((wallet) => this.touchId.isNeeded(wallet));
+    const own = guarded.find((wallet) => wallet.keyId === keyId);
+    if (own) await this.touchId.checkWallet(own);
+    const password = await this.unlock(keyId);
+
+    const key = this.keys.getKey(keyId);
+    if (own || !guarded.length || !key) return password;
+    // Some may name the key by another id. Only once it is open, it tells which ones.
+    const open = this.keys.open(key, password);
+    const other = guarded.find(({ credentials }) => this.matches.findIds(open, [credentials])[0]);
+    if (other) await this.touchId.checkWallet(other);
+    return password;
   }
 
   private async unlock(keyId?: string): Promise<string | undefined> {

@@ -5,6 +5,7 @@ import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
+import { KeyProvider } from '../key/key.provider';
 import { Outbox } from '../outbox/outbox.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TouchIdProvider } from '../touchid/touchid.provider';
@@ -160,15 +161,21 @@ it('asks for a fingerprint before it does without', async () => {
   expect(device.get(ConfigProvider).get().touchIdFor).toEqual(touchIdFor);
 });
 
-it('hands out no secrets without the finger that any wallet of the key asks for', async () => {
+it('hands out no secrets without the finger that any wallet made with them asks for', async () => {
   const [guarded] = await create({ coin: 'btc' });
   const [other] = await create({ coin: 'nvx', keyId: guarded.keyId });
+  const { mnemonic } = device.get(KeyProvider).get(guarded.keyId);
+  const [early] = await create({ coin: 'bch', mnemonic, useLegacyCoinType: true });
   await wallets.setTouchId([guarded], true);
   const touchId = device.get(TouchIdProvider);
   vi.spyOn(touchId, 'isAvailable').mockResolvedValue(true);
   vi.spyOn(touchId, 'check').mockRejectedValue(new Error('not recognised'));
   await expect(wallets.prepareSecrets(guarded.keyId)).rejects.toThrow('not recognised');
   await expect(wallets.getKeys(other)).rejects.toThrow('not recognised');
+  await expect(wallets.getKeys(early)).rejects.toThrow('not recognised');
+  device.user.password = 'secret';
+  await device.get(KeyProvider).encrypt(early.keyId);
+  await expect(wallets.getKeys(early)).rejects.toThrow('not recognised');
   await expect(wallets.getMnemonicAndPassword(other)).rejects.toThrow('not recognised');
   // It pays without.
   await wallets.prepare(other);

@@ -32,6 +32,7 @@ import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
+import { KeyBackup } from '../key-backup';
 
 /** The slots follow a little later, so that the eye sees the word arrive. */
 const SLOT_DELAY = 300;
@@ -91,6 +92,7 @@ export class BackupGamePage {
 
   private readonly element: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
   private readonly injector = inject(Injector);
+  private readonly keyBackup = inject(KeyBackup);
   private readonly keyProvider = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly overlays = inject(OverlayProvider);
@@ -137,6 +139,8 @@ export class BackupGamePage {
       return;
     }
     const keyId = this.keyId();
+    // First: if the app ends meanwhile, it asks for the backup again.
+    await this.keyBackup.tellOfFiles(keyId, this.keys());
     await this.profile.setBackupGroupFlag(keyId);
     for (const wallet of this.profile.getWalletsFromGroup({ keyId, showHidden: true })) {
       this.profile.setWalletBackup(wallet.id);

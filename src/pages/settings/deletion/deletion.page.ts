@@ -43,9 +43,14 @@ export abstract class DeletionPage {
   }
 
   /** As `WalletDeletion` has it. */
-  protected async deleteWallets(keyId: string, wallets: readonly Wallet[]): Promise<void> {
+  protected async deleteWallets(
+    keyId: string,
+    wallets: readonly Wallet[],
+    alsoLost = false,
+  ): Promise<void> {
     const incomplete = wallets.filter((wallet) => !wallet.isComplete());
-    if (await this.deletion.run(keyId, wallets, true)) return this.goHome();
+    if (await this.deletion.run(keyId, wallets, { legacy: true, lost: alsoLost }))
+      return this.goHome();
     // The last velker has joined meanwhile. That is news to a user who wanted to delete the wallet.
     const completed = incomplete.find((wallet) => wallet.isComplete());
     if (completed) this.events.publish('OpenWallet', completed);

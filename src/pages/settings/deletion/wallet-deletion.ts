@@ -24,9 +24,15 @@ export class WalletDeletion {
    * Gives true once all is gone. Failures are told, after which it can be tried again. A shared wallet
    * that turns out to be complete by now stays, with all others, as its velkers need this key.
    * @param wallets are all of that key.
-   * @param alsoLegacy whether recovery phrases that earlier versions left go as well.
+   * @param also.legacy whether recovery phrases that earlier versions left go as well.
+   * @param also.lost whether the key goes though others of its wallets are lost. Nothing else leads to their
+   * funds.
    */
-  async run(keyId: string, wallets: readonly Wallet[], alsoLegacy = false): Promise<boolean> {
+  async run(
+    keyId: string,
+    wallets: readonly Wallet[],
+    also: { legacy?: boolean; lost?: boolean } = {},
+  ): Promise<boolean> {
     this.onGoingProcess.set('deletingWallet');
     try {
       const joined = await this.findJoined(keyId, wallets);
@@ -37,8 +43,8 @@ export class WalletDeletion {
         if (isKeyNeeded()) await this.tellOfJoined();
         return false;
       }
-      if (alsoLegacy) await this.profile.removeProfileLegacy();
-      await this.profile.deleteWalletGroup(keyId, all);
+      if (also.legacy) await this.profile.removeProfileLegacy();
+      await this.profile.deleteWalletGroup(keyId, all, also.lost);
     } catch (error) {
       this.onGoingProcess.clear();
       this.logger.warn('Could not remove all wallet data:', error);

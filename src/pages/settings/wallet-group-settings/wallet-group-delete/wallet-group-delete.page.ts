@@ -26,6 +26,6 @@ export class WalletGroupDeletePage extends DeletionPage {
   protected delete(): Promise<void> {
     const keyId = this.keyId();
     const wallets = this.profile.getWalletsFromGroup({ keyId, showHidden: true });
-    return this.deleteWallets(keyId, wallets);
+    return this.deleteWallets(keyId, wallets, true);
   }
 }

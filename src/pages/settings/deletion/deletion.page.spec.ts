@@ -1,0 +1,55 @@
+import { TestBed } from '@angular/core/testing';
+import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import { KeyProvider } from '../../../providers/key/key.provider';
+import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { ProfileProvider } from '../../../providers/profile/profile.provider';
+import { StoredProfile } from '../../../providers/profile/stored-profile';
+import { TestDevice } from '../../../testing/device';
+import { LocalServices } from '../../../testing/local-services';
+import { WalletGroupDeletePage } from '../wallet-group-settings/wallet-group-delete/wallet-group-delete.page';
+import { WalletDeletePage } from '../wallet-settings/wallet-delete/wallet-delete.page';
+import { WalletDeletion } from './wallet-deletion';
+
+let services: LocalServices;
+
+beforeAll(async () => {
+  services = await LocalServices.start();
+});
+afterAll(() => services.leave());
+
+it.each([
+  ['keeps the key of a lost wallet when another one is deleted', WalletDeletePage, true],
+  ['deletes a key with its lost wallets', WalletGroupDeletePage, false],
+])('%s', async (_case, page, isKept) => {
+  const device = await TestDevice.start();
+  const { id: walletId, keyId } = await device.createWallet({ coin: 'btc' });
+  const lost = await device.createWallet({ coin: 'nvx', keyId });
+  await device.get(StoredProfile).change((profile) => {
+    const damaged = { ...lost.credentials, xPubKey: 5 as unknown as string };
+    profile.updateWallet(damaged);
+  });
+  vi.spyOn(console, 'error').mockReturnValue();
+  await device.restart();
+
+  const profiles = device.get(ProfileProvider);
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: PageStack, useValue: { popToRoot: () => Promise.resolve() } },
+      { provide: PopupProvider, useValue: device.user },
+      { provide: ProfileProvider, useValue: profiles },
+      { provide: WalletDeletion, useValue: device.get(WalletDeletion) },
+    ],
+  });
+  const fixture = TestBed.createComponent<WalletDeletePage | WalletGroupDeletePage>(page);
+  fixture.componentRef.setInput('keyId', keyId);
+  if (page === WalletDeletePage) fixture.componentRef.setInput('walletId', walletId);
+  await fixture.whenStable();
+  (fixture.nativeElement as HTMLElement).querySelector<HTMLElement>('.state ion-button')!.click();
+  await vi.waitFor(() => expect(profiles.getWallet(walletId)).toBeUndefined());
+  await vi.waitFor(() => expect(profiles.profile.deletedWallets).toEqual([]));
+
+  expect(!!device.get(KeyProvider).getKey(keyId)).toBe(isKept);
+  expect(profiles.profile.lostKeys).toEqual(isKept ? [keyId] : []);
+  expect(profiles.profile.unreadable).toHaveLength(isKept ? 1 : 0);
+  device.stop();
+});
