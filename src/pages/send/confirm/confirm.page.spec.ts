@@ -478,13 +478,15 @@ it('can be approved again after the password was not given, or the payment not c
 });
 
 /** That of Ann and Bob, both of whom have to sign. */
-async function fundShared(other?: TestDevice): Promise<Wallet> {
-  const opts = { coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n: 2 } as const;
+async function fundShared(other?: TestDevice, n = 2): Promise<Wallet> {
+  const opts = { coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n } as const;
   const shared = await device.createWallet(opts);
   const { wallet } = await statusOf(shared);
-  const bobs = other ?? (await TestDevice.start(new Payer()));
-  await bobs.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName: 'Bob' });
-  if (!other) bobs.stop();
+  for (const myName of ['Bob', 'Cid'].slice(0, n - 1)) {
+    const joining = other ?? (await TestDevice.start(new Payer()));
+    await joining.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName });
+    if (!other) joining.stop();
+  }
   await statusOf(shared);
   await services.fund('btc', await addressOf(shared), 4_000_000);
   await services.mine('btc');
@@ -585,6 +587,21 @@ it('proposes the same once more after the velkers have rejected it', async () =>
   await ready(again);
   await again.approve();
   expect(told).toEqual(['Proposal created']);
+});
+
+it('proposes the same once more after its velker has rejected it, whom the others can outvote', async () => {
+  const shared = await fundShared(undefined, 3);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  await payIntoSilence(open(shared, params));
+  const [txp] = (await statusOf(shared)).pendingTxps;
+  await device.get(WalletProvider).reject(shared, txp);
+
+  const again = open(shared, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual(['Proposal created']);
+  const { pendingTxps } = await statusOf(shared);
+  expect(pendingTxps).toMatchObject([{ actions: [{ type: 'accept' }] }]);
 });
 
 it('publishes what this device has no key for', async () => {
