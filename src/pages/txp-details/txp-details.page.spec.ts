@@ -1,10 +1,12 @@
 import { TestBed } from '@angular/core/testing';
 import type { Notification, Txp } from 'wallet-client';
+import { toNumber } from 'wallet-client/wire-amounts';
 import type { Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { Overlay } from '../../providers/overlay/overlay';
+import { PayproProvider } from '../../providers/paypro/paypro.provider';
 import { TwcProvider } from '../../providers/twc/twc.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { TxpDetailsPage } from './txp-details.page';
@@ -98,6 +100,41 @@ it('tells whoever signs that a payment may call a contract', async () => {
   await fixture.whenStable();
   expect((fixture.nativeElement as HTMLElement).textContent).toContain('This payment carries data');
 });
+
+it.each(['1234567890123457000', '1234567890123457024'])(
+  'takes a payment of %s wei for the one that a merchant asks for',
+  async (digits) => {
+    const amount = 1234567890123457000;
+    const payProUrl = 'https://shop.example/i/1';
+    const payee = { toAddress: '0x9858EfFD232B4033E47d90003D41EC34EcaEda94' };
+    const tx = {
+      ...{ ...TXP, coin: 'eth', payProUrl },
+      outputs: [{ ...payee, amount: toNumber(digits) }],
+      exact: { proposal: { outputs: [{ ...payee, amount: digits }] } },
+    };
+    const request = { ...payee, amount, network: 'livenet', payProUrl };
+    const getPayProDetails = () => Promise.resolve(request);
+    const wallets = { getTxp: () => new Promise(() => undefined), getAddressView: () => '' };
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: Overlay, useValue: {} },
+        { provide: PayproProvider, useValue: { getPayProDetails } },
+        { provide: WalletProvider, useValue: wallets },
+      ],
+    });
+    await TestBed.inject(TwcProvider).load();
+    await TestBed.inject(ConfigProvider).load();
+    const fixture = TestBed.createComponent(TxpDetailsPage);
+    const wallet = {
+      ...{ id: 'w', coin: 'eth', network: 'livenet', canSign: true, serviceTime: Date.now },
+      credentials: { n: 1, velkerId: 'me' },
+    };
+    fixture.componentRef.setInput('tx', { ...tx, pendingForUs: true, wallet });
+    await fixture.whenStable();
+    expect(fixture.componentInstance['txp']().paypro).toEqual(request);
+    expect(fixture.componentInstance['isOpenForUs']()).toBe(true);
+  },
+);
 
 const WIDTH = 400;
 

@@ -250,13 +250,14 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   /** Any velker can name a merchant's request in a payment to someone else. */
   private isAskedFor({ amount, toAddress, network }: PayProDetails): boolean {
-    const { coin, outputs } = this.txp();
+    const { coin, exact, outputs } = this.txp();
     const bare = (address = '') =>
       coin === 'bch' ? this.txFormat.toCashAddress(address) : address;
     return (
       network === this.wallet.network &&
       outputs.length === 1 &&
-      outputs[0].amount === amount &&
+      // Merchants give the nearest float, and that of an output is rounded down.
+      Number(exact.proposal.outputs[0].amount) === amount &&
       bare(outputs[0].toAddress) === bare(toAddress)
     );
   }
