@@ -384,7 +384,10 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   /** Tells that the payment was sent, unless told otherwise. */
   private async openFinishModal(params: { finishText?: string } = {}): Promise<void> {
-    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    // People would take the page for paid that a link has opened in place of this one.
+    const finishComment = this.destroyRef.destroyed ? this.txp().amountStr : undefined;
+    const texts = { ...params, finishComment };
+    await this.overlays.openModal('FinishModalPage', texts, FINISH_MODAL).closed;
     await this.close();
   }
 

@@ -222,7 +222,7 @@ export class Payments {
       if (reason instanceof UnsettledPayment) throw reason;
       const { isMade, isPayerUnknown } = await this.undo(wallet, note, DOUBTS.created);
       if (!isMade) return { end: 'not made', reason };
-      return { end: 'made', purpose: note.purpose, isPayerUnknown };
+      return { end: 'made', purpose: note.purpose, txp: note, isPayerUnknown };
     } catch (doubt) {
       this.proposals.announce(wallet);
       await this.keep({ ...note, state: 'unknown' });

@@ -934,6 +934,25 @@ it('pays nothing any more once a link has opened another page', async () => {
   expect(await services.fundsOf('btc', toAddress)).toBe(0n);
 });
 
+it('leaves the page alone that a link has opened while the payment was sent, and tells which was', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = openAnywhere({ coin: 'btc', toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  const openWallet = vi.fn();
+  device.get(EventsProvider).subscribe('OpenWallet', openWallet);
+  const setRoot = vi.spyOn(device.get(NavigationProvider).root, 'setRoot');
+  const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+  stack.isOnTop.mockResolvedValue(false);
+  await page.approve();
+  expect(told).toEqual(['FinishModalPage']);
+  expect(openModal.mock.lastCall![1]).toEqual({
+    finishComment: expect.stringMatching(/^0\.001 BTC \([\d.,]+ USD\)$/) as string,
+  });
+  expect(openWallet).not.toHaveBeenCalled();
+  expect(setRoot).not.toHaveBeenCalled();
+  expect((await statusOf(wallet)).pendingTxps).toEqual([]);
+});
+
 it('pays several once, in whichever order they are typed again', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
   const payees = [await newAddress('btc'), await newAddress('btc')];

@@ -528,7 +528,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   }
 
   protected openFinishModal(wallet: Wallet, payment: MadePayment): Promise<void> {
-    return this.finish.open(this, wallet, payment);
+    return this.finish.open(this, this.screen, wallet, payment);
   }
 
   /** @param exit leaves the page as well. */
