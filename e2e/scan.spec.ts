@@ -8,6 +8,7 @@ import { picture } from './picture';
 import { appOf, createWallet, openFunded, openWallet, openWalletTab, pushPage } from './wallets';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const ALICE = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
 
 /** In this browser, someone holds the code of an address before the camera. */
 const test = base.extend<object, object>({
@@ -89,6 +90,19 @@ test('scans whom a wallet pays, and lets it back into sight', async ({ page, ser
   await page.locator('page-scan').getByRole('button', { name: 'Back' }).click();
   await expect(modal).toBeVisible();
   await expect(page.locator('page-scan')).toHaveCount(0);
+});
+
+test('scans whom a wallet pays into no contact that is half typed', async ({ page, services }) => {
+  await openWalletTab(page);
+  await pushPage(page, 'AddressbookAddPage');
+  await page.getByRole('button', { name: 'BTC' }).click();
+  const address = page.locator('page-addressbook-add').getByLabel('Wallet Address');
+  await address.fill(ALICE);
+  await openFunded(page, services);
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.locator('page-send').getByRole('button', { name: 'Scan' }).last().click();
+  await expect(page.locator('page-amount')).toContainText('0.25 BTC');
+  await expect(address).toHaveValue(ALICE);
 });
 
 test('whatever comes while a wallet scans, the wallet is back in sight', async ({ page }) => {
