@@ -319,16 +319,16 @@ test('a payment that a link has opened is made after the one that was being sent
   await page.getByRole('button', { name: 'Confirm' }).click();
   await isSending;
   await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
-  const confirm = page.locator('page-confirm:visible');
-  await expect(confirm).toContainText('0.02 BTC');
+  await untilPagesStay(page);
   answer();
   const finish = page.locator('page-finish');
   await expect(finish).toContainText(/Payment Sent\s*0\.01 BTC/);
   await finish.getByRole('button').click();
   await expect(finish).toHaveCount(0);
-  await untilPagesStay(page);
 
-  await expect(confirm).toContainText('0.02 BTC');
+  // Nobody comes back to the one that is paid.
+  await expect(page.locator('page-confirm')).toHaveCount(1);
+  await expect(page.locator('page-confirm')).toContainText('0.02 BTC');
   await slideToAccept(page);
   await page.getByRole('button', { name: 'Confirm' }).click();
   await expect(finish).toHaveText(/^Payment Sent\s*OK$/);

@@ -63,7 +63,7 @@ export class PaymentFinish {
       'InvoiceUri',
     ]);
     // Another payment may have begun above this one.
-    if (!(await screen.isInSight())) return;
+    if (await screen.leaveUnseen()) return;
     if (page.isWithinWalletTabs()) {
       await page.close();
     } else {

@@ -74,6 +74,16 @@ export class PaymentScreen {
     return !isBeneathWallet && (await this.stack.isOnTop(this.element));
   }
 
+  /**
+   * Once the payment is made, a page that is out of sight goes without a word: nothing is left to do on
+   * it. Tells whether it did.
+   */
+  async leaveUnseen(): Promise<boolean> {
+    if (await this.isInSight()) return false;
+    await this.stack.drop(this.element);
+    return true;
+  }
+
   /** Goes back one page, unless a link, say, has opened another one above this. Tells whether it did. */
   close(): Promise<boolean> {
     return this.stack.leave(this.element);

@@ -47,7 +47,7 @@ let user: Payer;
 let told: unknown[];
 /** The wallets that could be chosen from. */
 let offered: Wallet[] | undefined;
-let stack: Record<'isAbove' | 'isOnTop' | 'leave' | 'popToRoot', Mock>;
+let stack: Record<'drop' | 'isAbove' | 'isOnTop' | 'leave' | 'popToRoot', Mock>;
 
 beforeAll(async () => {
   services = await LocalServices.start();
@@ -58,6 +58,7 @@ beforeEach(async () => {
   // A page that an earlier test left busy tells its own list and stack.
   const heard: unknown[] = (told = []);
   stack = {
+    drop: vi.fn(),
     isAbove: vi.fn().mockResolvedValue(false),
     isOnTop: vi.fn().mockResolvedValue(true),
     leave: vi.fn(),
@@ -950,6 +951,7 @@ it('leaves the page alone that a link has opened while the payment was sent, and
   });
   expect(openWallet).not.toHaveBeenCalled();
   expect(setRoot).not.toHaveBeenCalled();
+  expect(stack.drop).toHaveBeenCalled();
   expect((await statusOf(wallet)).pendingTxps).toEqual([]);
 });
 

@@ -380,7 +380,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     await (
       await this.finish.tell(this.purpose(), named)
     ).closed;
-    if (!(await this.screen.isInSight())) return;
+    if (await this.screen.leaveUnseen()) return;
     await this.stack.popToRoot({ animated: false });
     void this.statusBar.styleDefault();
     await this.stack.push('QuenroCardPage', { id: this.id() }, { animated: false });

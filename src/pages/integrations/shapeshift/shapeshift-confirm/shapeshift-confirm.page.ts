@@ -481,7 +481,7 @@ export class ShapeshiftConfirmPage {
     await (
       await this.finish.tell(this.purpose(), named)
     ).closed;
-    if (!(await this.screen.isInSight())) return;
+    if (await this.screen.leaveUnseen()) return;
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('ShapeshiftPage', {}, { animated: false });
   }
