@@ -93,16 +93,22 @@ test('scans whom a wallet pays, and lets it back into sight', async ({ page, ser
 });
 
 test('scans whom a wallet pays into no contact that is half typed', async ({ page, services }) => {
+  const contacts = page.locator('page-addressbook-add');
+  const addresses = contacts.getByLabel('Wallet Address');
+  const typeContact = async () => {
+    await pushPage(page, 'AddressbookAddPage');
+    await contacts.last().getByRole('button', { name: 'BTC' }).click();
+    await contacts.last().getByLabel('Wallet Address').fill(ALICE);
+  };
   await openWalletTab(page);
-  await pushPage(page, 'AddressbookAddPage');
-  await page.getByRole('button', { name: 'BTC' }).click();
-  const address = page.locator('page-addressbook-add').getByLabel('Wallet Address');
-  await address.fill(ALICE);
+  await typeContact();
   await openFunded(page, services);
+  // Links open it within the wallet.
+  await typeContact();
   await page.getByRole('tab', { name: 'Send' }).click();
   await page.locator('page-send').getByRole('button', { name: 'Scan' }).last().click();
   await expect(page.locator('page-amount')).toContainText('0.25 BTC');
-  await expect(address).toHaveValue(ALICE);
+  for (const address of await addresses.all()) await expect(address).toHaveValue(ALICE);
 });
 
 test('whatever comes while a wallet scans, the wallet is back in sight', async ({ page }) => {
