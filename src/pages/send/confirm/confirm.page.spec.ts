@@ -955,6 +955,18 @@ it('leaves the page alone that a link has opened while the payment was sent, and
   expect((await statusOf(wallet)).pendingTxps).toEqual([]);
 });
 
+it('tells which payment has failed while a link has opened another page', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  stack.isOnTop.mockResolvedValue(false);
+  await services.fail({ path: 'createTxProposal', status: 503 });
+  const createSheet = vi.spyOn(device.get(ActionSheetProvider), 'createInfoSheet');
+  await page.approve();
+  await services.fail();
+  expect(createSheet.mock.lastCall![1]).toMatchObject({ title: '0.001 BTC' });
+});
+
 it('pays several once, in whichever order they are typed again', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
   const payees = [await newAddress('btc'), await newAddress('btc')];
