@@ -6,6 +6,7 @@ import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { Overlay } from '../../providers/overlay/overlay';
+import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { PayproProvider } from '../../providers/paypro/paypro.provider';
 import { TwcProvider } from '../../providers/twc/twc.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
@@ -135,6 +136,35 @@ it.each(['1234567890123457000', '1234567890123457024'])(
     expect(fixture.componentInstance['isOpenForUs']()).toBe(true);
   },
 );
+
+it('tells which payment was sent while a link has opened another page in place of this one', async () => {
+  let send!: (txp: object) => void;
+  const wallets = {
+    getTxp: () => new Promise(() => undefined),
+    publishAndSign: () => new Promise((resolve) => (send = resolve)),
+  };
+  const openModal = vi.fn(() => ({ closed: Promise.resolve() }));
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Overlay, useValue: { dismiss: () => Promise.resolve() } },
+      { provide: OverlayProvider, useValue: { openModal } },
+      { provide: WalletProvider, useValue: wallets },
+    ],
+  });
+  await TestBed.inject(TwcProvider).load();
+  await TestBed.inject(ConfigProvider).load();
+  const fixture = TestBed.createComponent(TxpDetailsPage);
+  const wallet = { id: 'w', coin: 'btc', canSign: true, credentials: { n: 2, velkerId: 'me' } };
+  fixture.componentRef.setInput('tx', { ...TXP, amount: 1e6, pendingForUs: true, wallet });
+  await fixture.whenStable();
+  fixture.componentInstance['onConfirm']();
+  fixture.destroy();
+  send({ txid: 'id' });
+  const texts = { finishText: 'Payment Sent', finishComment: '0.01 BTC' };
+  await expect
+    .poll(() => openModal.mock.lastCall)
+    .toEqual(['FinishModalPage', texts, expect.anything()]);
+});
 
 const WIDTH = 400;
 
