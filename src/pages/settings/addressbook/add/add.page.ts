@@ -84,7 +84,8 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
     if (address) this.values.update((values) => ({ ...values, address }));
   }
 
-  ionViewWillEnter(): void {
+  /** Not as it will: a swipe back from the scanner may be given up. */
+  ionViewDidEnter(): void {
     this.stopListening();
   }
 
