@@ -70,8 +70,9 @@ export class PaymentScreen {
   /** Whether the user still has this page before them: a link, say, may have opened another one. */
   async isInSight(): Promise<boolean> {
     const { isWalletModalOpen, isScanning } = this.walletModal;
-    const isBeneathWallet = !this.walletTabs && isWalletModalOpen && !isScanning;
-    return !isBeneathWallet && (await this.stack.isOnTop(this.element));
+    // A scanner hides the wallet, and what it leads to opens beneath that.
+    const isCovered = this.walletTabs ? isScanning : isWalletModalOpen && !isScanning;
+    return !isCovered && (await this.stack.isOnTop(this.element));
   }
 
   /**
