@@ -106,6 +106,11 @@ test('takes no scanned address of another coin', async ({ page }) => {
   const address = page.getByLabel('Wallet Address');
   const save = page.getByRole('button', { name: 'Save' });
   const app = await appOf(page);
+  // There is no camera here, and codes are read all the same.
+  await app.evaluate(({ navigation }) => {
+    navigation.tabs!.selected.push = () => Promise.resolve();
+  });
+  await page.getByRole('button', { name: 'Scan' }).click();
   const scan = (value: string) =>
     app.evaluate(({ events }, value) => events.publish('Local/AddressScan', { value }), value);
   for (const [text, shown, isTaken] of [

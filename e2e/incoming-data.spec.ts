@@ -298,3 +298,38 @@ test('a link stays open over a payment that could not be made', async ({
   await untilPagesStay(page);
   await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
 });
+
+test('a payment that a link has opened is made after the one that was being sent', async ({
+  page,
+  phone,
+  services,
+}) => {
+  await openHome(page, phone);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  for (const amount of ['3000000', '4000000']) await fund(page, services, walletId, amount);
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText('0.07 BTC');
+  let answer!: () => void;
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/broadcastTxProposal/, (route) => isAnswered.then(() => route.continue()));
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress: BTC, amount: '1000000' });
+  const isSending = page.waitForRequest(/broadcastTxProposal/);
+  await slideToAccept(page);
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await isSending;
+  await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
+  await untilPagesStay(page);
+  answer();
+  const finish = page.locator('page-finish');
+  await expect(finish).toContainText(/Payment Sent\s*0\.01 BTC/);
+  await finish.getByRole('button').click();
+  await expect(finish).toHaveCount(0);
+
+  // Nobody comes back to the one that is paid.
+  await expect(page.locator('page-confirm')).toHaveCount(1);
+  await expect(page.locator('page-confirm')).toContainText('0.02 BTC');
+  await slideToAccept(page);
+  await page.getByRole('button', { name: 'Confirm' }).click();
+  await expect(finish).toHaveText(/^Payment Sent\s*OK$/);
+});

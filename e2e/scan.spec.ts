@@ -8,6 +8,7 @@ import { picture } from './picture';
 import { appOf, createWallet, openFunded, openWallet, openWalletTab, pushPage } from './wallets';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
+const ALICE = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
 
 /** In this browser, someone holds the code of an address before the camera. */
 const test = base.extend<object, object>({
@@ -90,6 +91,57 @@ test('scans whom a wallet pays, and lets it back into sight', async ({ page, ser
   await expect(modal).toBeVisible();
   await expect(page.locator('page-scan')).toHaveCount(0);
 });
+
+test('scans whom a wallet pays into no contact that is half typed', async ({ page, services }) => {
+  const contacts = page.locator('page-addressbook-add');
+  const addresses = contacts.getByLabel('Wallet Address');
+  const typeContact = async () => {
+    await pushPage(page, 'AddressbookAddPage');
+    await contacts.last().getByRole('button', { name: 'BTC' }).click();
+    await contacts.last().getByLabel('Wallet Address').fill(ALICE);
+  };
+  await openWalletTab(page);
+  await typeContact();
+  await openFunded(page, services);
+  // Links open it within the wallet.
+  await typeContact();
+  await page.getByRole('tab', { name: 'Send' }).click();
+  await page.locator('page-send').getByRole('button', { name: 'Scan' }).last().click();
+  await expect(page.locator('page-amount')).toContainText('0.25 BTC');
+  for (const address of await addresses.all()) await expect(address).toHaveValue(ALICE);
+});
+
+for (const place of ['within a wallet', 'on the main tabs']) {
+  test(`goes on over a payment that was being sent ${place}`, async ({ page, services }) => {
+    await openWalletTab(page);
+    await openFunded(page, services);
+    const app = await appOf(page);
+    if (place === 'on the main tabs') {
+      await page.keyboard.press('Escape');
+      await expect(page.locator('page-wallet-details')).toHaveCount(0);
+    }
+    let answer!: () => void;
+    const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+    await page.route(/broadcastTxProposal/, (route) => isAnswered.then(() => route.continue()));
+    await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress: ALICE, amount: '1000000' });
+    const isSending = page.waitForRequest(/broadcastTxProposal/);
+    await page.getByRole('button', { name: 'Click to send' }).click();
+    await page.getByRole('button', { name: 'Confirm' }).click();
+    await isSending;
+
+    // By the widget.
+    await app.evaluate(({ walletModal }) => walletModal.openScanner('ScanPage'));
+    const next = page.getByText('Send payment to this address');
+    await expect(next).toBeVisible();
+    answer();
+    const finish = page.locator('page-finish');
+    await expect(finish).toContainText(/Payment Sent\s*0\.01 BTC/);
+    await next.click();
+    await finish.getByRole('button').click();
+    await expect(page.locator('page-confirm')).toHaveCount(0);
+    await expect(page.locator('page-amount')).toBeVisible();
+  });
+}
 
 test('whatever comes while a wallet scans, the wallet is back in sight', async ({ page }) => {
   await openWalletTab(page);

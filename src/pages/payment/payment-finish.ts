@@ -20,8 +20,14 @@ import { TxConfirmNotificationProvider } from '../../providers/tx-confirm-notifi
 import { FINISH_MODAL } from '../finish/finish-modal';
 import type { PageParams } from '../registry';
 import type { WalletTabsChild } from '../wallet-tabs/wallet-tabs-child';
+import type { PaymentScreen } from './payment-screen';
 
 export type MadePayment = Extract<PaymentEnd, { end: 'made' }>;
+
+interface FinishTexts {
+  finishText?: string;
+  finishComment?: string;
+}
 
 /** Tells of a payment that was made, and goes on in the wallet that has paid. */
 @Injectable({ providedIn: 'root' })
@@ -40,6 +46,7 @@ export class PaymentFinish {
 
   async open(
     page: Pick<WalletTabsChild, 'close' | 'isWithinWalletTabs'>,
+    screen: PaymentScreen,
     chosen: Wallet,
     payment: MadePayment,
   ): Promise<void> {
@@ -47,14 +54,16 @@ export class PaymentFinish {
     const wallet = this.profile.getWallet(payment.txp?.walletId ?? '') ?? chosen;
     this.awaitConfirmation(wallet, payment);
     this.onGoingProcess.clear();
-    const params = this.textsOf(wallet, payment);
-    await this.tell(payment.purpose, params);
+    const texts = this.textsOf(wallet, payment);
+    await this.tell(payment.purpose, await this.nameUnseen(screen, payment, texts));
     this.clipboard.clearClipboardIfValidData([
       'PayPro',
       'BitcoinUri',
       'BitcoinCashUri',
       'InvoiceUri',
     ]);
+    // Another payment may have begun above this one.
+    if (await screen.leaveUnseen()) return;
     if (page.isWithinWalletTabs()) {
       await page.close();
     } else {
@@ -82,10 +91,23 @@ export class PaymentFinish {
     this.txConfirmNotification.subscribe(wallet, { txid: txp.txid }).catch(() => undefined);
   }
 
+  /** Names the amount if another page is in sight by now: people would take that one for paid. */
+  async nameUnseen(
+    screen: PaymentScreen,
+    { txp }: Pick<MadePayment, 'txp'>,
+    texts: FinishTexts,
+  ): Promise<FinishTexts> {
+    if (!txp || (await screen.isInSight())) return texts;
+    const amount = this.amountOf(txp);
+    const { finishComment = '' } = texts;
+    if (finishComment.startsWith(amount)) return texts;
+    return { ...texts, finishComment: finishComment ? `${amount}: ${finishComment}` : amount };
+  }
+
   private textsOf(
     { canSign }: Wallet,
     { txp, isEarlier, isPayerUnknown }: MadePayment,
-  ): { finishText?: string; finishComment?: string } {
+  ): FinishTexts {
     if (isPayerUnknown) {
       return {
         finishText: this.translate.instant('Already Paid'),

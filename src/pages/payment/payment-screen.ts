@@ -6,8 +6,10 @@ import { ErrorSheetProvider } from '../../providers/error-sheet/error-sheet.prov
 import { Logger } from '../../providers/logger/logger';
 import { NavigationProvider } from '../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
+import { WalletModalProvider } from '../../providers/wallet-tabs/wallet-modal.provider';
 import type { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
 import type { WalletTabsChild } from '../wallet-tabs/wallet-tabs-child';
+import { WalletTabsPage } from '../wallet-tabs/wallet-tabs.page';
 
 /** What each page that pays does around its payment: the control that approves it, and what failed. */
 export class PaymentScreen {
@@ -21,6 +23,8 @@ export class PaymentScreen {
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly stack = inject(PageStack);
   private readonly statusBar = inject(StatusBar);
+  private readonly walletModal = inject(WalletModalProvider);
+  private readonly walletTabs = inject(WalletTabsPage, { optional: true });
   private isPaying = false;
 
   constructor(private readonly footer: () => ApprovalFooter | undefined) {}
@@ -61,6 +65,24 @@ export class PaymentScreen {
       await this.errorSheet.tell(error, title);
     }
     this.hideSlideButton.set(false);
+  }
+
+  /** Whether the user still has this page before them: a link, say, may have opened another one. */
+  async isInSight(): Promise<boolean> {
+    const { isWalletModalOpen, isScanning } = this.walletModal;
+    // A scanner hides the wallet, and what it leads to opens beneath that.
+    const isCovered = this.walletTabs ? isScanning : isWalletModalOpen && !isScanning;
+    return !isCovered && (await this.stack.isOnTop(this.element));
+  }
+
+  /**
+   * Once the payment is made, a page that is out of sight goes without a word: nothing is left to do on
+   * it. Tells whether it did.
+   */
+  async leaveUnseen(): Promise<boolean> {
+    if (await this.isInSight()) return false;
+    await this.stack.drop(this.element);
+    return true;
   }
 
   /** Goes back one page, unless a link, say, has opened another one above this. Tells whether it did. */

@@ -1,10 +1,13 @@
 import { TestBed } from '@angular/core/testing';
 import type { Notification, Txp } from 'wallet-client';
+import { toNumber } from 'wallet-client/wire-amounts';
 import type { Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { Overlay } from '../../providers/overlay/overlay';
+import { OverlayProvider } from '../../providers/overlay/overlay.provider';
+import { PayproProvider } from '../../providers/paypro/paypro.provider';
 import { TwcProvider } from '../../providers/twc/twc.provider';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { TxpDetailsPage } from './txp-details.page';
@@ -97,6 +100,70 @@ it('tells whoever signs that a payment may call a contract', async () => {
   fixture.componentRef.setInput('tx', { ...call, wallet });
   await fixture.whenStable();
   expect((fixture.nativeElement as HTMLElement).textContent).toContain('This payment carries data');
+});
+
+it.each(['1234567890123457000', '1234567890123457024'])(
+  'takes a payment of %s wei for the one that a merchant asks for',
+  async (digits) => {
+    const amount = 1234567890123457000;
+    const payProUrl = 'https://shop.example/i/1';
+    const payee = { toAddress: '0x9858EfFD232B4033E47d90003D41EC34EcaEda94' };
+    const tx = {
+      ...{ ...TXP, coin: 'eth', payProUrl },
+      outputs: [{ ...payee, amount: toNumber(digits) }],
+      exact: { proposal: { outputs: [{ ...payee, amount: digits }] } },
+    };
+    const request = { ...payee, amount, network: 'livenet', payProUrl };
+    const getPayProDetails = () => Promise.resolve(request);
+    const wallets = { getTxp: () => new Promise(() => undefined), getAddressView: () => '' };
+    TestBed.configureTestingModule({
+      providers: [
+        { provide: Overlay, useValue: {} },
+        { provide: PayproProvider, useValue: { getPayProDetails } },
+        { provide: WalletProvider, useValue: wallets },
+      ],
+    });
+    await TestBed.inject(TwcProvider).load();
+    await TestBed.inject(ConfigProvider).load();
+    const fixture = TestBed.createComponent(TxpDetailsPage);
+    const wallet = {
+      ...{ id: 'w', coin: 'eth', network: 'livenet', canSign: true, serviceTime: Date.now },
+      credentials: { n: 1, velkerId: 'me' },
+    };
+    fixture.componentRef.setInput('tx', { ...tx, pendingForUs: true, wallet });
+    await fixture.whenStable();
+    expect(fixture.componentInstance['txp']().paypro).toEqual(request);
+    expect(fixture.componentInstance['isOpenForUs']()).toBe(true);
+  },
+);
+
+it('tells which payment was sent while a link has opened another page in place of this one', async () => {
+  let send!: (txp: object) => void;
+  const wallets = {
+    getTxp: () => new Promise(() => undefined),
+    publishAndSign: () => new Promise((resolve) => (send = resolve)),
+  };
+  const openModal = vi.fn(() => ({ closed: Promise.resolve() }));
+  TestBed.configureTestingModule({
+    providers: [
+      { provide: Overlay, useValue: { dismiss: () => Promise.resolve() } },
+      { provide: OverlayProvider, useValue: { openModal } },
+      { provide: WalletProvider, useValue: wallets },
+    ],
+  });
+  await TestBed.inject(TwcProvider).load();
+  await TestBed.inject(ConfigProvider).load();
+  const fixture = TestBed.createComponent(TxpDetailsPage);
+  const wallet = { id: 'w', coin: 'btc', canSign: true, credentials: { n: 2, velkerId: 'me' } };
+  fixture.componentRef.setInput('tx', { ...TXP, amount: 1e6, pendingForUs: true, wallet });
+  await fixture.whenStable();
+  fixture.componentInstance['onConfirm']();
+  fixture.destroy();
+  send({ txid: 'id' });
+  const texts = { finishText: 'Payment Sent', finishComment: '0.01 BTC' };
+  await expect
+    .poll(() => openModal.mock.lastCall)
+    .toEqual(['FinishModalPage', texts, expect.anything()]);
 });
 
 const WIDTH = 400;

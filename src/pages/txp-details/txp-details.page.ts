@@ -250,13 +250,14 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   /** Any velker can name a merchant's request in a payment to someone else. */
   private isAskedFor({ amount, toAddress, network }: PayProDetails): boolean {
-    const { coin, outputs } = this.txp();
+    const { coin, exact, outputs } = this.txp();
     const bare = (address = '') =>
       coin === 'bch' ? this.txFormat.toCashAddress(address) : address;
     return (
       network === this.wallet.network &&
       outputs.length === 1 &&
-      outputs[0].amount === amount &&
+      // Merchants give the nearest float, and that of an output is rounded down.
+      Number(exact.proposal.outputs[0].amount) === amount &&
       bare(outputs[0].toAddress) === bare(toAddress)
     );
   }
@@ -383,7 +384,10 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
 
   /** Tells that the payment was sent, unless told otherwise. */
   private async openFinishModal(params: { finishText?: string } = {}): Promise<void> {
-    await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
+    // People would take the page for paid that a link has opened in place of this one.
+    const finishComment = this.destroyRef.destroyed ? this.txp().amountStr : undefined;
+    const texts = { ...params, finishComment };
+    await this.overlays.openModal('FinishModalPage', texts, FINISH_MODAL).closed;
     await this.close();
   }
 

@@ -222,7 +222,7 @@ export class Payments {
       if (reason instanceof UnsettledPayment) throw reason;
       const { isMade, isPayerUnknown } = await this.undo(wallet, note, DOUBTS.created);
       if (!isMade) return { end: 'not made', reason };
-      return { end: 'made', purpose: note.purpose, isPayerUnknown };
+      return { end: 'made', purpose: note.purpose, txp: note, isPayerUnknown };
     } catch (doubt) {
       this.proposals.announce(wallet);
       await this.keep({ ...note, state: 'unknown' });
@@ -273,8 +273,8 @@ export class Payments {
   }
 
   /**
-   * An earlier try that waits for this wallet's signature, or for its way. `make` goes on with it: it may
-   * hold the very funds that another one would need.
+   * An earlier try that waits for this wallet's signature, or for its way. It may hold the very funds that
+   * another one would need, and `make` goes on with it, or removes it if this velker has rejected it.
    */
   async findWaiting(purpose: string, wallet: Wallet): Promise<Txp | undefined> {
     const note = await this.open.find(purpose);
@@ -358,7 +358,7 @@ export class Payments {
         await this.noteMade(note);
         return { isMade, txp: txp ?? note };
       }
-      if (txp && goesOn(payer, txp)) return { isMade: false, txp };
+      if (txp && !isRefused(payer, txp) && goesOn(payer, txp)) return { isMade: false, txp };
     }
     const { isMade, isPayerUnknown } = await this.undo(payer, note, DOUBTS.earlier);
     return isMade ? { isMade, txp: txp ?? note, isPayerUnknown } : { isMade };
@@ -626,4 +626,9 @@ function hasBeenSeen(wallet: Wallet, { state, createdOn }: OpenPayment): boolean
 function isDone(wallet: Wallet, txp: Txp): boolean {
   if (txp.status !== 'pending') return isSent(txp);
   return !wallet.canSign || txp.actions.some(isVoteOf(wallet, 'accept'));
+}
+
+/** Whether this velker has rejected it, and can't sign it any more. Others still can. */
+function isRefused(wallet: Wallet, { status, actions }: Txp): boolean {
+  return status === 'pending' && actions.some(isVoteOf(wallet, 'reject'));
 }

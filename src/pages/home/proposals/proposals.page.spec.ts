@@ -1,9 +1,14 @@
+import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
+import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
-import type { PendingTxp } from '../../../models/wallet';
+import type { PendingTxp, Wallet } from '../../../models/wallet';
+import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { TestDevice, TestUser } from '../../../testing/device';
+import { LocalServices } from '../../../testing/local-services';
 import { ProposalsPage } from './proposals.page';
 
 it('offers to sign only what others have not settled meanwhile', async () => {
@@ -36,12 +41,13 @@ it('offers to sign only what others have not settled meanwhile', async () => {
 
 it('signs no high fee unasked, as the list shows none', async () => {
   const showConfirm = vi.fn().mockResolvedValue(false);
+  const renewTxp = (_: Wallet, txp: Txp) => Promise.resolve(txp);
   const signMultipleTxps = vi.fn().mockResolvedValue([]);
   TestBed.configureTestingModule({
     providers: [
       { provide: PageStack, useValue: {} },
       { provide: PopupProvider, useValue: { showConfirm } },
-      { provide: WalletProvider, useValue: { signMultipleTxps } },
+      { provide: WalletProvider, useValue: { renewTxp, signMultipleTxps } },
     ],
   });
   const page = TestBed.createComponent(ProposalsPage).componentInstance;
@@ -60,4 +66,41 @@ it('signs no high fee unasked, as the list shows none', async () => {
   showConfirm.mockResolvedValue(true);
   await page['onApproved']();
   expect(signMultipleTxps).toHaveBeenCalledWith(wallet, txps);
+});
+
+it('signs payments of ether whose fee has risen since they were published', async () => {
+  const services = await LocalServices.start();
+  onTestFinished(() => services.leave());
+  const user = new TestUser();
+  const device = await TestDevice.start(user);
+  onTestFinished(() => device.stop());
+  const wallets = device.get(WalletProvider);
+  const wallet = await device.createWallet({ coin: 'eth' });
+  const toAddress = await wallets.getAddress(wallet);
+  await services.fund('eth', toAddress, '1000000000000000000');
+  await services.mine('eth');
+  const request = { outputs: [{ toAddress, amount: '100000000000000000' }], feeLevel: 'normal' };
+  for (let i = 0; i < 2; i++) {
+    await wallets.onlyPublish(wallet, await wallets.createTx(wallet, request));
+  }
+  await services.setGasPrice(8);
+  await wallets.fetchStatus(wallet, { force: true });
+
+  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
+  const elementInjector = Injector.create({
+    providers: [{ provide: PageStack, useValue: {} }],
+    parent: environmentInjector,
+  });
+  const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal').mockReturnValue({} as never);
+  const showConfirm = vi.spyOn(user, 'showConfirm');
+  const page = createComponent(ProposalsPage, { environmentInjector, elementInjector }).instance;
+  await page['updatePendingProposals']();
+  const [{ data }] = page['allTxps']();
+  page['selectAll'](data[0]);
+  await page['onApproved']();
+  expect(showConfirm.mock.calls.map((question: unknown[]) => question.slice(0, 2))).toEqual([
+    ['0.10 ETH', 'Miner Fee: 0.00042 ETH'],
+    ['0.10 ETH', 'Miner Fee: 0.00042 ETH'],
+  ]);
+  expect(openModal.mock.lastCall![1]).toMatchObject({ finishText: '2 proposals signed' });
 });

@@ -43,6 +43,7 @@ import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { ReplaceParametersProvider } from '../../../providers/replace-parameters/replace-parameters.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../../finish/finish-modal';
 import { TxpPage } from '../../includes/txp/txp';
@@ -120,6 +121,7 @@ export class ProposalsPage implements OnDestroy {
   private readonly replaceParameters = inject(ReplaceParametersProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
+  private readonly txFormat = inject(TxFormatProvider);
   private readonly walletProvider = inject(WalletProvider);
   private readonly slideButton = viewChild(ApprovalFooter);
   protected readonly icons = { checkmarkDoneOutline, close, listOutline };
@@ -239,9 +241,12 @@ export class ProposalsPage implements OnDestroy {
   }
 
   private async sign(): Promise<void> {
-    const txps = [...this.txpsToSign()];
-    const wallet = txps[0].wallet ?? this.profile.getWallet(txps[0].walletId)!;
-    if (!(await this.confirmFees(txps))) {
+    const published = this.txpsToSign();
+    const wallet = published[0].wallet ?? this.profile.getWallet(published[0].walletId)!;
+    this.onGoingProcess.set('calculatingFee');
+    const txps = await Promise.all(published.map((txp) => this.renew(wallet, txp)));
+    this.onGoingProcess.clear();
+    if (!(await this.confirmFees(txps, published))) {
       this.slideButton()?.isConfirmed(false);
       return;
     }
@@ -261,14 +266,28 @@ export class ProposalsPage implements OnDestroy {
     this.events.publish('Local/TxAction', { walletId: wallet.id });
   }
 
+  /** What the network takes for ether changes. One that can't be renewed fails when it is signed. */
+  private async renew(wallet: Wallet, txp: PendingTxp): Promise<PendingTxp> {
+    try {
+      return { ...txp, ...(await this.walletProvider.renewTxp(wallet, txp)) };
+    } catch (error) {
+      this.logger.warn('Could not renew the payment:', error);
+      return txp;
+    }
+  }
+
   /** The list shows no fees, and another velker may have set any. */
-  private async confirmFees(txps: readonly PendingTxp[]): Promise<boolean> {
-    for (const { amount, amountStr, fee } of txps) {
-      if (!isHighFee(amount, fee)) continue;
+  private async confirmFees(
+    txps: readonly PendingTxp[],
+    published: readonly PendingTxp[],
+  ): Promise<boolean> {
+    for (const [index, { amount, amountStr, coin, fee }] of txps.entries()) {
+      const isHigh = isHighFee(amount, fee);
+      if (!isHigh && fee <= published[index].fee) continue;
       const share = Math.round(getFeeRate(amount, fee));
-      const text = this.translate.instant('The miner fee takes {share}% of these funds.', {
-        share,
-      });
+      const text = isHigh
+        ? this.translate.instant('The miner fee takes {share}% of these funds.', { share })
+        : `${this.translate.instant('Miner Fee')}: ${this.txFormat.formatAmountStr(coin, fee)}`;
       if (!(await this.popup.showConfirm(amountStr, text, null, null, this.page))) return false;
     }
     return true;

@@ -47,7 +47,7 @@ let user: Payer;
 let told: unknown[];
 /** The wallets that could be chosen from. */
 let offered: Wallet[] | undefined;
-let stack: Record<'isAbove' | 'isOnTop' | 'leave' | 'popToRoot', Mock>;
+let stack: Record<'drop' | 'isAbove' | 'isOnTop' | 'leave' | 'popToRoot', Mock>;
 
 beforeAll(async () => {
   services = await LocalServices.start();
@@ -58,6 +58,7 @@ beforeEach(async () => {
   // A page that an earlier test left busy tells its own list and stack.
   const heard: unknown[] = (told = []);
   stack = {
+    drop: vi.fn(),
     isAbove: vi.fn().mockResolvedValue(false),
     isOnTop: vi.fn().mockResolvedValue(true),
     leave: vi.fn(),
@@ -478,13 +479,15 @@ it('can be approved again after the password was not given, or the payment not c
 });
 
 /** That of Ann and Bob, both of whom have to sign. */
-async function fundShared(other?: TestDevice): Promise<Wallet> {
-  const opts = { coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n: 2 } as const;
+async function fundShared(other?: TestDevice, n = 2): Promise<Wallet> {
+  const opts = { coin: 'btc', name: 'Ours', myName: 'Ann', m: 2, n } as const;
   const shared = await device.createWallet(opts);
   const { wallet } = await statusOf(shared);
-  const bobs = other ?? (await TestDevice.start(new Payer()));
-  await bobs.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName: 'Bob' });
-  if (!other) bobs.stop();
+  for (const myName of ['Bob', 'Cid'].slice(0, n - 1)) {
+    const joining = other ?? (await TestDevice.start(new Payer()));
+    await joining.get(ProfileProvider).joinWallet(false, { secret: wallet.secret!, myName });
+    if (!other) joining.stop();
+  }
   await statusOf(shared);
   await services.fund('btc', await addressOf(shared), 4_000_000);
   await services.mine('btc');
@@ -585,6 +588,21 @@ it('proposes the same once more after the velkers have rejected it', async () =>
   await ready(again);
   await again.approve();
   expect(told).toEqual(['Proposal created']);
+});
+
+it('proposes the same once more after its velker has rejected it, whom the others can outvote', async () => {
+  const shared = await fundShared(undefined, 3);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  await payIntoSilence(open(shared, params));
+  const [txp] = (await statusOf(shared)).pendingTxps;
+  await device.get(WalletProvider).reject(shared, txp);
+
+  const again = open(shared, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual(['Proposal created']);
+  const { pendingTxps } = await statusOf(shared);
+  expect(pendingTxps).toMatchObject([{ actions: [{ type: 'accept' }] }]);
 });
 
 it('publishes what this device has no key for', async () => {
@@ -915,6 +933,38 @@ it('pays nothing any more once a link has opened another page', async () => {
   await paying;
   expect(told).toEqual([]);
   expect(await services.fundsOf('btc', toAddress)).toBe(0n);
+});
+
+it('leaves the page alone that a link has opened while the payment was sent, and tells which was', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = openAnywhere({ coin: 'btc', toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  const openWallet = vi.fn();
+  device.get(EventsProvider).subscribe('OpenWallet', openWallet);
+  const setRoot = vi.spyOn(device.get(NavigationProvider).root, 'setRoot');
+  const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal');
+  stack.isOnTop.mockResolvedValue(false);
+  await page.approve();
+  expect(told).toEqual(['FinishModalPage']);
+  expect(openModal.mock.lastCall![1]).toEqual({
+    finishComment: expect.stringMatching(/^0\.001 BTC \([\d.,]+ USD\)$/) as string,
+  });
+  expect(openWallet).not.toHaveBeenCalled();
+  expect(setRoot).not.toHaveBeenCalled();
+  expect(stack.drop).toHaveBeenCalled();
+  expect((await statusOf(wallet)).pendingTxps).toEqual([]);
+});
+
+it('tells which payment has failed while a link has opened another page', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(page);
+  stack.isOnTop.mockResolvedValue(false);
+  await services.fail({ path: 'createTxProposal', status: 503 });
+  const createSheet = vi.spyOn(device.get(ActionSheetProvider), 'createInfoSheet');
+  await page.approve();
+  await services.fail();
+  expect(createSheet.mock.lastCall![1]).toMatchObject({ title: '0.001 BTC' });
 });
 
 it('pays several once, in whichever order they are typed again', async () => {

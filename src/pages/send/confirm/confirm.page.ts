@@ -451,9 +451,15 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       this.hideSlideButton.set(true);
       const payment = await this.pay(tx, wallet, shown);
       if (payment.end === 'made') await this.openFinishModal(wallet, payment);
-      else await this.showErrorInfoSheet(payment.reason);
+      else await this.showErrorInfoSheet(payment.reason, await this.titleOfFailure(shown));
       return payment.end === 'made';
     });
+  }
+
+  /** Names the amount if another page is in sight by now: people would take that one for failed. */
+  private async titleOfFailure({ coin, amount }: DryRun): Promise<string | undefined> {
+    if (await this.screen.isInSight()) return undefined;
+    return this.txFormat.formatAmountStr(coin, amount);
   }
 
   private pay(tx: PaymentRecord, wallet: Wallet, shown: DryRun): Promise<PaymentEnd> {
@@ -528,7 +534,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   }
 
   protected openFinishModal(wallet: Wallet, payment: MadePayment): Promise<void> {
-    return this.finish.open(this, wallet, payment);
+    return this.finish.open(this, this.screen, wallet, payment);
   }
 
   /** @param exit leaves the page as well. */

@@ -81,6 +81,7 @@ async function open(
 ): Promise<ConfirmCardPurchasePage> {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const stack = {
+    isOnTop: () => Promise.resolve(true),
     leave: () => told.push('back'),
     popToRoot: () => Promise.resolve(),
     push: (name: string) => told.push(name),

@@ -416,6 +416,7 @@ export class ConfirmCardPurchasePage implements OnInit {
   private async finish(card: GiftCard): Promise<void> {
     const params = { finishText: '', ...this.resultOf(card.status) };
     await this.paymentFinish.tell(purposeOf(this.cardName()), params);
+    if (await this.screen.leaveUnseen()) return;
     await this.stack.popToRoot({ animated: false });
     const { name: cardName } = card;
     const cards = await this.giftCards.getPurchasedCards(cardName).catch(() => []);

@@ -261,7 +261,7 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
     if (!wallet || !this.totalAmountStr()) return;
     await this.screen.approve(async () => {
       const payment = await this.pay(wallet);
-      if (payment.end === 'made') await this.finish.open(this, wallet, payment);
+      if (payment.end === 'made') await this.finish.open(this, this.screen, wallet, payment);
       else await this.tellFailure(payment.reason);
       return payment.end === 'made';
     });

@@ -88,6 +88,7 @@ function open(amount: number | null, currency = 'USD'): QuenroCardTopUpPage {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   told = [];
   const stack = {
+    isOnTop: () => Promise.resolve(true),
     leave: () => told.push('back'),
     popToRoot: () => Promise.resolve(),
     push: (name: string) => told.push(name),

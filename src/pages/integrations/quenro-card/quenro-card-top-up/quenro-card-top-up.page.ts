@@ -376,9 +376,11 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
     const texts = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText: '', finishComment };
+    const named = await this.finish.nameUnseen(this.screen, { txp }, texts);
     await (
-      await this.finish.tell(this.purpose(), texts)
+      await this.finish.tell(this.purpose(), named)
     ).closed;
+    if (await this.screen.leaveUnseen()) return;
     await this.stack.popToRoot({ animated: false });
     void this.statusBar.styleDefault();
     await this.stack.push('QuenroCardPage', { id: this.id() }, { animated: false });

@@ -28,7 +28,12 @@ import { ShapeshiftConfirmPage } from './shapeshift-confirm.page';
 let services: LocalServices;
 let device: TestDevice;
 let tell: MockInstance<PopupProvider['showAlert']>;
-const stack = { leave: vi.fn(), popToRoot: vi.fn(), push: vi.fn() };
+const stack = {
+  isOnTop: () => Promise.resolve(true),
+  leave: vi.fn(),
+  popToRoot: vi.fn(),
+  push: vi.fn(),
+};
 
 beforeAll(async () => {
   services = await LocalServices.start();

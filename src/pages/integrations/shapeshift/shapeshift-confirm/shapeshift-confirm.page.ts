@@ -476,10 +476,12 @@ export class ShapeshiftConfirmPage {
   }: Pick<MadePayment, 'isEarlier' | 'txp'>): Promise<void> {
     const isLeft = txp?.status === 'pending';
     const finishText = isLeft ? this.translate.instant('Proposal created') : 'Transaction Sent';
-    const params = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText };
+    const texts = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText };
+    const named = await this.finish.nameUnseen(this.screen, { txp }, texts);
     await (
-      await this.finish.tell(this.purpose(), params)
+      await this.finish.tell(this.purpose(), named)
     ).closed;
+    if (await this.screen.leaveUnseen()) return;
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('ShapeshiftPage', {}, { animated: false });
   }

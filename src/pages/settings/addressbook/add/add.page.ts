@@ -77,7 +77,6 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
 
   constructor() {
     this.logger.info('Loaded: AddressbookAddPage');
-    this.events.subscribe('Local/AddressScan', this.updateAddressHandler);
   }
 
   ngOnInit(): void {
@@ -85,8 +84,13 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
     if (address) this.values.update((values) => ({ ...values, address }));
   }
 
+  /** Not as it will: a swipe back from the scanner may be given up. */
+  ionViewDidEnter(): void {
+    this.stopListening();
+  }
+
   ngOnDestroy(): void {
-    this.events.unsubscribe('Local/AddressScan', this.updateAddressHandler);
+    this.stopListening();
   }
 
   protected prefixOf(coin: (typeof this.coins)[number]): string {
@@ -108,9 +112,13 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
   }
 
   protected openScanner(): void {
-    // Subscribes anew each time: a wallet that was open meanwhile has dropped all who listen.
+    // Only until the way back: wallets scan whom they pay, too.
     this.events.subscribe('Local/AddressScan', this.updateAddressHandler);
     void this.stack.push('ScanPage', { fromAddressbook: true });
+  }
+
+  private stopListening(): void {
+    this.events.unsubscribe('Local/AddressScan', this.updateAddressHandler);
   }
 
   private readonly updateAddressHandler = ({ value }: { value: string }): void => {
