@@ -132,6 +132,12 @@ test('a wallet that the service does not know is made anew from its phrase, with
   await page.locator('page-coin-selector').getByRole('button', { name: 'Back' }).click();
   await expect(page.locator('page-coin-selector')).toHaveCount(0);
 
+  await importIt.click();
+  await answer(page, FOUND_NOTHING, 'Continue Anyway');
+  await page.locator('page-coin-selector').waitFor();
+  await page.keyboard.press('Escape'); // The phone's back button takes the same way.
+  await expect(page.locator('page-coin-selector')).toHaveCount(0);
+
   await page.getByRole('button', { name: 'Show advanced options' }).click();
   await page.getByLabel('Password').fill('TREZOR');
   await importIt.click();

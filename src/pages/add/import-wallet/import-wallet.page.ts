@@ -30,6 +30,7 @@ import { ConfigProvider } from '../../../providers/config/config.provider';
 import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
 import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
+import { CAN_LEAVE } from '../../../providers/layers/layers.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
@@ -336,7 +337,8 @@ export class ImportWalletPage implements OnInit, OnDestroy {
 
   private async askForCoin(): Promise<CoinCode | undefined> {
     const description = this.translate.instant('Please select the coin of the wallet to import:');
-    const options = { animated: false, backdropDismiss: false, cssClass: 'fullscreen-modal' };
+    const cssClass = `fullscreen-modal ${CAN_LEAVE}`;
+    const options = { animated: false, backdropDismiss: false, cssClass };
     const modal = this.overlays.openModal('CoinSelectorPage', { description }, options);
     const { data } = await modal.closed;
     return data?.selectedCoin;

@@ -304,3 +304,13 @@ it.each([
   await page.buyConfirm();
   expect(await holdings(wallet)).toBe(funds - BigInt(page.coinAmountSat()! + fee));
 });
+
+it('expects a higher fee where several have to sign', async () => {
+  const wallet = await fund('btc', 4_000_000);
+  const page = open(await services.readInvoice(await services.createInvoice(50)));
+  const fee = page.networkFeeSat();
+  Object.assign(wallet.credentials, { m: 3, n: 5 });
+  page.onWalletSelect(wallet);
+  // 516 bytes in place of 226
+  expect(page.networkFeeSat() / fee).toBeCloseTo(516 / 226, 1);
+});

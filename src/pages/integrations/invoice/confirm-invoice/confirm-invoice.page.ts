@@ -46,9 +46,6 @@ import { InvoicePayment, StepFailure, memoFor, step, toFeePerKb } from '../invoi
 /** What invoices are paid in. The first wallet that can pay is chosen. */
 const COINS: readonly CoinCode[] = ['btc', 'bch', 'eth'];
 
-/** The bytes of a payment with one input, or the gas of one. */
-const USUAL_SIZE: Record<CoinCode, number> = { btc: 226, bch: 226, nvx: 226, eth: 21_000 };
-
 /** A payment may cost so many times what is shown, as its inputs are counted only when it is made. */
 const TOLERANCE = { total: 1.05, fee: 2 };
 
@@ -218,7 +215,7 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
       return;
     }
     this.message.set(memoFor(wallet, `Payment request for Quenro invoice ${this.id()}`));
-    this.networkFeeSat.set(estimateFee(wallet.coin, this.minerFees()?.satoshisPerByte ?? 0));
+    this.networkFeeSat.set(estimateFee(wallet, this.minerFees()?.satoshisPerByte ?? 0));
     this.checkFeeHigh();
   }
 
@@ -342,7 +339,10 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
   }
 }
 
-function estimateFee(coin: CoinCode, rate: number): number {
-  const fee = toFeePerKb(coin, rate) * USUAL_SIZE[coin];
-  return coin === 'eth' ? fee : Math.ceil(fee / 1000);
+function estimateFee({ coin, credentials: { m, n } }: Wallet, rate: number): number {
+  const feePerKb = toFeePerKb(coin, rate);
+  if (coin === 'eth') return feePerKb * 21_000;
+  // The bytes of a payment with one input, which takes the signatures of m and the keys of n.
+  const size = 119 + 73 * m + 34 * n;
+  return Math.ceil((feePerKb * size) / 1000);
 }
