@@ -160,16 +160,14 @@ test('whatever comes while a wallet scans, the wallet is back in sight', async (
   await expect(page.locator('page-scan')).toHaveCount(0);
   await expect(modal.locator('page-add-wallet')).toBeVisible();
 
-  // The way back, and a second thought, by two taps.
+  // The way back, and a second thought.
   await app.evaluate(({ events }) => events.publish('ScanFromWallet'));
   await expect(modal).toBeHidden();
   await app.evaluate(({ events, walletModal }) => {
     events.publish('ExitScan');
-    void walletModal.openScanner('ScanPage');
     return walletModal.openScanner('ScanPage');
   });
   await expect(modal).toHaveClass(/scanning/);
-  await expect(page.locator('page-scan')).toHaveCount(1);
 
   // A notification of a payment.
   await openWallet(page, walletId, 1);

@@ -49,8 +49,6 @@ export class WalletModalProvider {
   /** The scanner stands on the root stack, so an open wallet modal has to let it show through. */
   openScanner<N extends PageName>(name: N, ...params: PageArguments<N>): Promise<void> {
     return this.scannerTurns.take(async () => {
-      // After the second of two taps, it would lie there twice.
-      if (this.isScanning) return;
       // A wallet that is opened while the scanner still slides in must not be hidden for it.
       const { isWalletModalOpen } = this;
       await this.navigation.root.push(name, ...params);
