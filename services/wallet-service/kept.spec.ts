@@ -123,6 +123,18 @@ it('shows the payments of a lost wallet to nobody who takes its id', async () =>
   expect(read(bed.service, eve)).toMatchObject({ all: [], balance: { totalAmount: '0' } });
 });
 
+it('keeps nothing of a wallet that was lost, though it comes back with as many addresses', async () => {
+  const [alice] = await createTestWallet(bed);
+  const make = vi.fn(() => []);
+  for (const times of [1, 2]) {
+    await alice.ask('createAddress', {});
+    bed.service.histories.listOf(bed.service, findMember(bed.service, alice.id)!.wallet, make);
+    expect(make).toHaveBeenCalledTimes(times);
+    await loseAllWallets();
+    await alice.createWallet();
+  }
+});
+
 it('keeps what was asked for last, as far as there is room', async () => {
   const members = [1, 2, 3].map(() => createTestWallet(bed));
   const wallets = (await Promise.all(members)).map(

@@ -30,6 +30,12 @@ export class Kept<T> {
     return list;
   }
 
+  /** For a wallet that comes back with other addresses, which may look like no change. */
+  clear(): void {
+    this.lists.clear();
+    this.size = 0;
+  }
+
   private remove(id: string) {
     const known = this.lists.get(id);
     if (known) this.size -= known.list.length + OVERHEAD;
