@@ -299,6 +299,30 @@ test('a link stays open over a payment that could not be made', async ({
   await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
 });
 
+for (const tab of ['Wallet', 'Shop'])
+  test(`a link stays open over a payment on the tab ${tab} that costs too much`, async ({
+    errors,
+    page,
+    phone,
+    services,
+  }) => {
+    await openHome(page, phone);
+    await openFunded(page, services);
+    await page.keyboard.press('Escape');
+    await page.getByRole('tab', { name: tab }).click();
+    const payment = { coin: 'btc', toAddress: BTC } as const;
+    await pushPage(page, 'AmountPage', payment);
+    await pushPage(page, 'ConfirmPage', { ...payment, amount: '30000000' });
+    const sheet = page.getByRole('dialog', { name: 'Not enough funds' });
+    await expect(sheet).toBeVisible();
+    errors.length = 0;
+
+    await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
+    await expect(sheet).toHaveCount(0);
+    await untilPagesStay(page);
+    await expect(page.locator('page-confirm:visible')).toContainText('0.02 BTC');
+  });
+
 test('a payment that a link has opened is made after the one that was being sent', async ({
   page,
   phone,
