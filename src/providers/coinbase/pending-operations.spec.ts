@@ -243,6 +243,13 @@ it('pays out what an earlier order has bought, though a later one as large was n
   await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, { id, toAddr }]));
 });
 
+it('leaves to a purchase what it has bought, though one as large has got no answer since', async () => {
+  const { id, amount, buy: placed } = await buy('0.07');
+  await store(await order((placed as Trade).id!, 'buy', { amount, toAddr, earlierIds: undefined }));
+  await store(await order('lost', 'buy', { amount, toAddr: 'another wallet', earlierIds: [] }));
+  await passUntil((txs) => expect(txs).toMatchObject([{ id: 'lost' }, { id, toAddr }]));
+});
+
 it('sells for each of two sales its own coins, though both are as large', async () => {
   for (const id of ['first', 'second']) await store(await orderSale(id));
   for (let count = 0; count < 2; count++) await deposit(3_000_000);

@@ -182,9 +182,11 @@ export class PendingOperations {
     const orders = Object.values(txs).filter(
       (tx) => tx.isOrder && tx.type === type && !isFinal(tx) && isAsLarge(tx),
     );
+    // One that the exchange knows by its id finds its own first.
+    if (orders.some(({ earlierIds }) => !earlierIds)) return undefined;
     // The latest order that it can be of: whoever had to order again means that one.
     const isOfOrder = (tx: CoinbaseTx) =>
-      orders.findLast(({ earlierIds }) => !earlierIds?.includes(tx.id))?.id === id;
+      orders.findLast(({ earlierIds }) => !earlierIds!.includes(tx.id))?.id === id;
     return data.find((tx) => isOfKind(tx) && isAsLarge(tx) && !txs[tx.id] && isOfOrder(tx))?.id;
   }
 
