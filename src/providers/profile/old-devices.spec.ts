@@ -107,10 +107,11 @@ describe.each(Object.entries(FORMS))('a device with wallets in %s', (_form, toTe
       const owner = new TestUser();
       owner.password = PASSWORD;
       const device = await stage.start(storage, owner);
-      const { profile } = device.get(ProfileProvider);
-      const wallets = device.get(ProfileProvider).getWallets();
-      expect(wallets).toHaveLength(made.length);
-      expect(wallets.every(({ keyId }) => profile.isKeyTyped(keyId))).toBe(true);
+      const areKeysTyped = () => {
+        const { profile } = device.get(ProfileProvider);
+        return profile.credentials.map(({ keyId }) => profile.isKeyTyped(keyId!));
+      };
+      expect(areKeysTyped()).toEqual(made.map(() => true));
       const left = () => Object.keys(texts).filter((key) => storage.earlierTexts.has(key));
       await vi.waitFor(() => expect(left()).toEqual([]));
 
@@ -118,6 +119,7 @@ describe.each(Object.entries(FORMS))('a device with wallets in %s', (_form, toTe
       await device.restart();
       await device.restart();
       expect(await stage.payFromAll(device)).toEqual(idsOf([...made, ...later]));
+      expect(areKeysTyped()).toEqual([...made, ...later].map(() => true));
       await vi.waitFor(() => expect(left()).toEqual([]));
     },
     120_000,

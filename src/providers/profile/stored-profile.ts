@@ -131,7 +131,10 @@ export class StoredProfile {
   private async joinEarlier(): Promise<void> {
     const found = await this.earlier.find();
     if (!found) return;
-    await this.change((profile) => this.earlier.join(profile, found));
+    await this.change((profile) => {
+      this.earlier.join(profile, found);
+      profile.noteEarlierKeys();
+    });
     await this.settle();
     if (!found.areKeysSound) this.damage.note(Keys.KEYS.title!);
     await this.persistence.forgetEarlierWallets(found.areKeysSound);
