@@ -155,7 +155,9 @@ test('imports wallets from a phrase, a key, a path and a backup', async ({
     const message = await missing.then(String, (error: Error) => error.message);
     if (message !== 'WALLET_DOES_NOT_EXIST') throw new Error(message);
   }, mnemonic);
-  expect(errors.splice(0)).toEqual([expect.stringContaining('401 (Unauthorized)')]);
+  // The service is asked for the account as today's version derives it, and as early ones did.
+  const refused = expect.stringContaining('401 (Unauthorized)') as string;
+  expect(errors.splice(0)).toEqual([refused, refused]);
   const restarted = await start(page);
   expect(await describeWallets(restarted)).toEqual([btcWallet]);
   expect(
