@@ -156,7 +156,7 @@ test('imports wallets from a phrase, a key, a path and a backup', async ({
     if (message !== 'WALLET_DOES_NOT_EXIST') throw new Error(message);
   }, mnemonic);
   // The service is asked for the account as today's version derives it, and as early ones did.
-  const refused = expect.stringContaining('401 (Unauthorized)') as string;
+  const refused: unknown = expect.stringContaining('401 (Unauthorized)');
   expect(errors.splice(0)).toEqual([refused, refused]);
   const restarted = await start(page);
   expect(await describeWallets(restarted)).toEqual([btcWallet]);
