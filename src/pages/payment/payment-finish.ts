@@ -55,7 +55,10 @@ export class PaymentFinish {
     this.awaitConfirmation(wallet, payment);
     this.onGoingProcess.clear();
     const texts = this.textsOf(wallet, payment);
-    await this.tell(payment.purpose, await this.nameUnseen(screen, payment, texts));
+    const named = await this.nameUnseen(screen, payment, texts);
+    // The page in sight may be for the same payment: who approves it has to hear that it is made.
+    if (await screen.isInSight()) await this.tell(payment.purpose, named);
+    else await this.overlays.openModal('FinishModalPage', named, FINISH_MODAL).opened;
     this.clipboard.clearClipboardIfValidData([
       'PayPro',
       'BitcoinUri',

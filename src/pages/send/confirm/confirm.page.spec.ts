@@ -955,6 +955,21 @@ it('leaves the page alone that a link has opened while the payment was sent, and
   expect((await statusOf(wallet)).pendingTxps).toEqual([]);
 });
 
+it('pays once though a link has opened the same payment again while it was sent', async () => {
+  const wallet = await fund('btc', 4_000_000, 4_000_000);
+  const params = { toAddress: await newAddress('btc'), amount: 100_000 };
+  const page = open(wallet, params);
+  await ready(page);
+  stack.isOnTop.mockResolvedValue(false);
+  await page.approve();
+  stack.isOnTop.mockResolvedValue(true);
+  const again = open(wallet, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual(['FinishModalPage', 'Already Paid']);
+  expect(await services.fundsOf('btc', params.toAddress)).toBe(100_000n);
+});
+
 it('tells which payment has failed while a link has opened another page', async () => {
   const wallet = await fund('btc', 4_000_000);
   const page = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
