@@ -7,7 +7,15 @@ import { ask } from '../services/testing';
 import { playDevice } from './app';
 import { picture } from './picture';
 import { control, test } from './test';
-import { appOf, createWallet, openWallet, openWalletTab, pushPage, skipBackup } from './wallets';
+import {
+  appOf,
+  createWallet,
+  fund,
+  openWallet,
+  openWalletTab,
+  pushPage,
+  skipBackup,
+} from './wallets';
 
 const ENCRYPTED = '6PRVWUbkzzsbcVac2qwfssoUJAN1Xhrg6bNk8J7Nzm5H7kxEbn2Nh2ZoGg';
 
@@ -137,6 +145,32 @@ test('what a paper wallet holds of another coin is told, also over an open walle
   await expect(page.getByText('This private key still holds 0.07 BCH.')).toBeVisible();
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-paper-wallet, page-wallet-tabs')).toHaveCount(0);
+});
+
+test('the end of a sweep leaves the payment open that a link has opened meanwhile', async ({
+  page,
+  services,
+}) => {
+  const walletId = await makeWallet(page, 'Daily');
+  await fund(page, services, walletId, '2000000');
+  const key = newPaperKey();
+  await fundPaper(services, key, '5000000');
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText('0.02 BTC');
+  await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
+  let answer!: () => void;
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/broadcastRawTx/, (route) => isAnswered.then(() => route.continue()));
+  const isSending = page.waitForRequest(/broadcastRawTx/);
+  await page.getByRole('button', { name: 'Sweep' }).click();
+  await isSending;
+  const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+  await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '1000000' });
+  answer();
+  await page.getByText('Sweep Completed').waitFor();
+  await page.getByRole('button', { name: 'OK', exact: true }).click();
+  await expect(page.locator('page-finish, page-paper-wallet')).toHaveCount(0);
+  await expect(page.locator('page-confirm')).toBeVisible();
 });
 
 test('a paper wallet asks for no fee that was meant for more payments', async ({

@@ -10,9 +10,7 @@ import { TranslatePipe } from '../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../providers/action-sheet/action-sheet.provider';
 import { FeeProvider } from '../../providers/fee/fee.provider';
 import { Logger } from '../../providers/logger/logger';
-import { NavigationProvider } from '../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
-import { Overlay } from '../../providers/overlay/overlay';
 import { OverlayProvider } from '../../providers/overlay/overlay.provider';
 import { Payments } from '../../providers/payments/payments.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
@@ -28,6 +26,7 @@ import { PAGE_FRAME } from '../page-frame';
 import { getFeeRate, isHighFee } from '../payment/miner-fee';
 import { SendMax } from '../payment/send-max';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
+import { WayHome } from '../way-home';
 
 /** What the key holds of one coin, in base units. */
 interface Funds {
@@ -63,7 +62,6 @@ export class PaperWalletPage {
 
   private readonly fees = inject(FeeProvider);
   private readonly logger = inject(Logger);
-  private readonly navigation = inject(NavigationProvider);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlays = inject(OverlayProvider);
   private readonly payments = inject(Payments);
@@ -75,8 +73,7 @@ export class PaperWalletPage {
   private readonly translate = inject(TranslateProvider);
   private readonly twcError = inject(TwcErrorProvider);
   private readonly txFormat = inject(TxFormatProvider);
-  /** Around the page if a link or a code has opened it within a wallet. */
-  private readonly walletModal = inject(Overlay, { optional: true });
+  private readonly wayHome = new WayHome();
   private readonly walletProvider = inject(WalletProvider);
   private readonly footer = viewChild.required(ApprovalFooter);
 
@@ -318,7 +315,6 @@ export class PaperWalletPage {
         : this.translate.instant('Check the transaction on your wallet details'),
     };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
-    await this.walletModal?.dismiss();
-    await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
+    await this.wayHome.go();
   }
 }

@@ -32,9 +32,7 @@ import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.p
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { CAN_LEAVE } from '../../../providers/layers/layers.provider';
 import { Logger } from '../../../providers/logger/logger';
-import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
-import { Overlay } from '../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PlatformProvider } from '../../../providers/platform/platform.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
@@ -45,6 +43,7 @@ import { TwcErrorProvider } from '../../../providers/twc-error/twc-error.provide
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { getCoinLabel, UTXO_COINS } from '../../../providers/wallet/coins';
 import { PAGE_FRAME } from '../../page-frame';
+import { WayHome } from '../../way-home';
 import { KeySourceReader } from '../key-source/key-source';
 import { NewWallets } from '../new-wallets';
 
@@ -102,7 +101,6 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   private readonly events = inject(EventsProvider);
   private readonly keySources = inject(KeySourceReader);
   private readonly logger = inject(Logger);
-  private readonly navigation = inject(NavigationProvider);
   private readonly newWallets = inject(NewWallets);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlays = inject(OverlayProvider);
@@ -114,8 +112,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
   private readonly twcError = inject(TwcErrorProvider);
-  /** Around the page if a link or a code has opened it within a wallet. */
-  private readonly walletModal = inject(Overlay, { optional: true });
+  private readonly wayHome = new WayHome();
 
   /** Phones offer no files: there the text of the backup is pasted. */
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
@@ -313,8 +310,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
         this.profiles.setWalletBackup(id);
       }
     }
-    await this.walletModal?.dismiss();
-    await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
+    await this.wayHome.go();
     this.events.publish('Local/WalletListChange');
   }
 

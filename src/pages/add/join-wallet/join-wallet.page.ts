@@ -24,13 +24,12 @@ import { DerivationPathHelperProvider } from '../../../providers/derivation-path
 import { ErrorSheetProvider } from '../../../providers/error-sheet/error-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { Logger } from '../../../providers/logger/logger';
-import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
-import { Overlay } from '../../../providers/overlay/overlay';
 import { forbidPictures } from '../../../providers/privacy/forbid-pictures';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
 import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { PAGE_FRAME } from '../../page-frame';
+import { WayHome } from '../../way-home';
 import {
   KeySourceReader,
   SeedSource,
@@ -70,15 +69,13 @@ export class JoinWalletPage implements OnInit, OnDestroy {
   private readonly events = inject(EventsProvider);
   private readonly keySources = inject(KeySourceReader);
   private readonly logger = inject(Logger);
-  private readonly navigation = inject(NavigationProvider);
   private readonly newWallets = inject(NewWallets);
   private readonly paths = inject(DerivationPathHelperProvider);
   private readonly profiles = inject(ProfileProvider);
   private readonly stack = inject(PageStack);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
-  /** Around the page if a link or a code has opened it within a wallet. */
-  private readonly walletModal = inject(Overlay, { optional: true });
+  private readonly wayHome = new WayHome();
 
   private readonly firstField = viewChild.required(IonInput);
 
@@ -188,8 +185,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
     ]);
     if (!wallet) return;
     this.clipboard.clearClipboardIfValidData(['JoinWallet']);
-    await this.walletModal?.dismiss();
-    await this.navigation.root.setRoot('TabsPage', { selectedTabIndex: 1 });
-    this.newWallets.openFromHome(wallet);
+    if (await this.wayHome.go()) this.newWallets.openFromHome(wallet);
+    else this.events.publish('Local/WalletListChange');
   }
 }
