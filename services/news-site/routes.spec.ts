@@ -12,6 +12,9 @@ interface Post {
   better_featured_image: { media_details: { sizes: { medium: { source_url: string } } } };
 }
 
+// Posts have the local time, too, and no hour of that may come twice.
+vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2027, 0, 15) });
+
 const app = fastify();
 addNewsRoutes(app);
 

@@ -191,11 +191,12 @@ it('leaves no token behind if the user logs out while it is stored', async () =>
 
 it('leaves no account behind if the user logs out while it is looked at', async () => {
   await link();
-  await services.fail({ path: '/v2/accounts', delay: 100 });
+  const letAccountsCome = services.hold('/v2/accounts');
   const requests = watchRequests();
   const answer = init();
   await vi.waitFor(() => expect(requests()).toContain('/v2/accounts'));
   await ask((cb) => coinbase.logout(cb));
+  letAccountsCome();
   await answer;
   expect(await device.get(PersistenceProvider).getCoinbaseAccount('livenet')).toBeUndefined();
 });
