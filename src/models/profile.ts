@@ -104,7 +104,11 @@ export class Profile {
 
   /** Earlier versions did not note which keys were typed, so any of theirs may have been. */
   noteEarlierKeys(): void {
-    this.typedKeys = [...new Set(this.credentials.flatMap(({ keyId }) => keyId ?? []))];
+    this.noteTypedKeys(this.credentials.flatMap(({ keyId }) => keyId ?? []));
+  }
+
+  noteTypedKeys(ids: readonly string[]): void {
+    this.typedKeys = [...new Set([...this.typedKeys, ...ids])];
   }
 
   /** Whether a new wallet of the key may hold funds already. */
@@ -195,6 +199,8 @@ export class Profile {
 
   addLostKeys(ids: readonly string[]): void {
     this.lostKeys = [...new Set([...this.lostKeys, ...ids])];
+    // Whether they were typed may be lost, too.
+    this.noteTypedKeys(ids);
     this.dirty = true;
   }
 

@@ -150,6 +150,17 @@ it.each([
       return found;
     },
   ],
+  [
+    'that came in a backup file',
+    async (words: string) => {
+      const other = await TestDevice.start();
+      const { credentials, keyId } = await other.createWallet({ coin: 'btc', mnemonic: words });
+      const key = other.get(KeyProvider).getKey(keyId)!.toObj();
+      other.stop();
+      const file = JSON.stringify({ credentials, key });
+      return (await device.get(ProfileProvider).importFile(file))!;
+    },
+  ],
 ])('searches a second coin of typed words %s', async (_case, type) => {
   const key = device.get(TwcProvider).getKey().create();
   await fundKey(key, 'nvx');

@@ -149,6 +149,17 @@ it('looks for lost wallets at each service, though one fails, but not at those o
   expect(profiles.profile.lostKeys).toEqual([]);
 });
 
+it('leads to a key again, and to its funds, though the service has lost its wallets, too', async () => {
+  const { keys } = secondForm(made.slice(0, 1));
+  const device = await start({ keys });
+  await stage.services.loseWallets();
+  const profiles = device.get(ProfileProvider);
+  const [wallet] = await profiles.findLostWallets();
+  expect(wallet.keyId).toBe(keys[0].id);
+  expect(profiles.profile.typed).toEqual([wallet.id]);
+  expect(profiles.profile.lostKeys).toEqual([]);
+});
+
 it('follows a wallet to the service that its owner names', async () => {
   const [old, chosen] = ['http://127.0.0.1:3232/./tws/api', 'http://127.0.0.1:3232/././tws/api'];
   const id = made[0].credentials.walletId!;

@@ -134,6 +134,11 @@ export class WalletImports {
       try {
         const key = this.keys.getKey(keyId);
         if (key) wallets.push(...(await this.findWalletsOf(key)));
+        const isInUse = this.profiles.profile.credentials.some((wallet) => wallet.keyId === keyId);
+        // The service may have lost them, and nobody gets at a key without wallets.
+        if (key && !isInUse) {
+          wallets.push(await this.profiles.createDefaultWallet(true, { keyId, coin: 'btc' }));
+        }
         await this.stored.change((profile) => profile.removeLostKey(keyId));
       } catch (error) {
         failures.push(error);
