@@ -53,6 +53,8 @@ export class Phone {
   pushToken: string | undefined;
   /** What becomes of a finger on the sensor: the code of a refusal, or nothing if it is known. */
   finger: 'userCancel' | 'noDeviceCredential' | undefined;
+  /** Whether fingers will do, or the code of the phone alone. */
+  isSensorOpen = true;
   /** Whether the user leaves the app instead of touching the sensor. */
   isLeftForFinger = false;
 
@@ -79,7 +81,12 @@ export class Phone {
       },
     },
     BiometricAuthNative: {
-      checkBiometry: () => ({ isAvailable: true, biometryType: 3, biometryTypes: [3] }),
+      checkBiometry: () => ({
+        isAvailable: this.isSensorOpen,
+        deviceIsSecure: true,
+        biometryType: 3,
+        biometryTypes: [3],
+      }),
       internalAuthenticate: async () => {
         const code = this.finger;
         await this.interrupt(this.isLeftForFinger);

@@ -201,6 +201,9 @@ test('a phone asks for a finger before it shows secrets or goes without', async 
   errors.splice(0);
   await expect(toggle).toBeChecked();
 
+  phone.isSensorOpen = false;
+  await pushPage(page, 'WalletSettingsPage', { walletId });
+  await expect(toggle).toBeChecked();
   await pushPage(page, 'WalletGroupExtendedPrivateKeyPage', { keyId });
   const checks = () =>
     phone.calls.filter((call) => call === 'BiometricAuthNative.internalAuthenticate').length;

@@ -16,10 +16,19 @@ export class Biometrics {
     return performance.now() - this.recognisedAt < 1000;
   }
 
-  /** Whether the phone can do it and its owner has set it up. */
+  /**
+   * Whether a finger or face will do now. On an iPhone, none does after too many wrong ones, or if its
+   * owner doesn't let the app ask for theirs.
+   */
   async isAvailable(): Promise<boolean> {
     const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth');
     return (await BiometricAuth.checkBiometry()).isAvailable;
+  }
+
+  /** Whether the phone is opened by a code. */
+  async hasCode(): Promise<boolean> {
+    const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth');
+    return (await BiometricAuth.checkBiometry()).deviceIsSecure;
   }
 
   /**

@@ -37,12 +37,25 @@ it('asks for wallets that need it', async () => {
   await expect(touchId.check()).rejects.toThrow('NO_SCREEN_LOCK');
 });
 
+it('asks for the code of a phone on which no finger or face will do', async () => {
+  const check = vi.fn().mockResolvedValue(false);
+  const touchId = await open({
+    isAvailable: () => Promise.resolve(false),
+    hasCode: () => Promise.resolve(true),
+    check,
+  });
+  expect(await touchId.isAvailable()).toBe(false);
+  await expect(touchId.checkWallet(wallet('guarded'))).rejects.toThrow(/^FINGERPRINT_CANCELLED$/);
+  check.mockResolvedValue(true);
+  await touchId.checkWallet(wallet('guarded'));
+});
+
 it.each([
   ['a phone without one set up', true, () => Promise.resolve(false)],
   ['a phone that cannot tell', true, () => Promise.reject(new Error('failed'))],
   ['the other builds', false, () => Promise.resolve(true)],
-])('bars nobody on %s', async (_, isPhoneShell, isAvailable) => {
-  const touchId = await open({ isAvailable }, isPhoneShell);
+])('bars nobody on %s', async (_, isPhoneShell, answer) => {
+  const touchId = await open({ isAvailable: answer, hasCode: answer }, isPhoneShell);
   expect(await touchId.isAvailable()).toBe(false);
   await touchId.checkWallet(wallet('guarded'));
 });

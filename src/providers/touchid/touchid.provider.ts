@@ -30,6 +30,7 @@ export class TouchIdProvider {
     this.logger.debug('TouchIdProvider initialized');
   }
 
+  /** Whether a finger or face will do now. */
   async isAvailable(): Promise<boolean> {
     if (!this.platform.isPhoneShell) return false;
     try {
@@ -39,6 +40,10 @@ export class TouchIdProvider {
       this.logger.warn(`${this.system} Biometric ID is not available for this device`, error);
     }
     return false;
+  }
+
+  private async hasCode(): Promise<boolean> {
+    return this.platform.isPhoneShell && this.biometrics.hasCode().catch(() => false);
   }
 
   /**
@@ -66,8 +71,9 @@ export class TouchIdProvider {
     return !!this.config.get().touchIdFor?.[credentials.walletId];
   }
 
-  /** Checks where the wallet needs it. A phone that can't check any more bars nobody. */
+  /** Checks where the wallet needs it. A phone that has nothing to go by any more bars nobody. */
   async checkWallet(wallet: Pick<Wallet, 'credentials'>): Promise<void> {
-    if ((await this.isAvailable()) && this.isNeeded(wallet)) await this.check();
+    if (!this.isNeeded(wallet)) return;
+    if ((await this.isAvailable()) || (await this.hasCode())) await this.check();
   }
 }

@@ -104,7 +104,9 @@ export class WalletSettingsPage {
     void this.stack.push('WalletDeletePage', { walletId, keyId });
   }
 
+  /** A check that is on also shows while only the code of the phone will do. */
   private async checkBiometricIdAvailable(): Promise<void> {
-    this.touchIdAvailable.set(await this.touchId.isAvailable());
+    const isOn = this.touchId.isNeeded(this.wallet());
+    this.touchIdAvailable.set(isOn || (await this.touchId.isAvailable()));
   }
 }
