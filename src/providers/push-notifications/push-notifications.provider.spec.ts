@@ -1,3 +1,4 @@
+import { Platform } from '@ionic/angular';
 import type { Wallet } from '../../models/wallet';
 import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
 import { TestDevice } from '../../testing/device';
@@ -234,6 +235,20 @@ it('asks for a token until there is one, or pushes are switched off', async () =
   await vi.advanceTimersByTimeAsync(0);
   expect(phone.getToken).toHaveBeenCalledTimes(5);
   expect(phone.listen.mock.calls.length).toBeLessThanOrEqual(1);
+});
+
+it.each([
+  ['the app is opened again', () => device.get(Platform).resume.next()],
+  ['the network is back', () => dispatchEvent(new Event('online'))],
+])('asks anew for a token that the phone failed to get, once %s', async (_, happen) => {
+  await open();
+  phone.getToken.mockRejectedValueOnce(new Error('SERVICE_NOT_AVAILABLE'));
+  await restart();
+  const wallet = await device.createWallet({ coin: 'btc' });
+  await expectPushesOf();
+  happen();
+  await expectPushesOf(wallet);
+  expect(phone.getToken).toHaveBeenLastCalledWith(false);
 });
 
 it('does nothing in other builds', async () => {

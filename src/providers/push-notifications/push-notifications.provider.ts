@@ -1,5 +1,8 @@
 import { Injectable, inject } from '@angular/core';
+import { Platform } from '@ionic/angular';
+import { firstValueFrom } from 'rxjs';
 import type { Notification } from 'wallet-client';
+import { networkReturns } from '../../models/load-patiently';
 import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { Push, PushMessaging } from '../../platform/push-messaging/push-messaging';
@@ -29,6 +32,7 @@ export class PushNotificationsProvider {
   private readonly logger = inject(Logger);
   private readonly messaging = inject(PushMessaging);
   private readonly outbox = inject(Outbox);
+  private readonly phone = inject(Platform);
   private readonly platform = inject(PlatformProvider);
   private readonly profiles = inject(ProfileProvider);
   private readonly twc = inject(TwcProvider);
@@ -84,8 +88,17 @@ export class PushNotificationsProvider {
     this.logger.debug('Starting push notification registration...');
     this.messaging.getToken(mayAsk).then(
       (token) => this.register(token),
-      (error) => this.logger.warn('Could not register for push notifications:', error),
+      (error) => {
+        this.logger.warn('Could not register for push notifications:', error);
+        void this.retry();
+      },
     );
+  }
+
+  /** Android has no token to give while it is offline, or while Google is busy. */
+  private async retry(): Promise<void> {
+    await Promise.race([networkReturns(), firstValueFrom(this.phone.resume)]);
+    this.requestToken(false);
   }
 
   private register(token?: string): void {
