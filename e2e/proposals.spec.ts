@@ -145,6 +145,11 @@ test('signs several proposals at once, and tells how many failed', async ({
   const proposals = ben.locator('page-proposals');
   await expect(ben.locator('page-wallet-details page-txp')).toHaveCount(3, NEWS);
   await picture(ben, 'wallet-shared');
+  const activity = ben.locator('page-wallet-details');
+  await activity.getByRole('button', { name: 'Hide balance' }).click();
+  const locked = activity.locator('ion-item', { hasText: 'Total Locked Balance' });
+  await expect(locked).toHaveText(/Balance\s*\*\.\*\* BTC\s*\*\.\*\* USD\s*$/);
+  await activity.getByRole('button', { name: 'Show balance' }).click();
   await ben.getByText('Total Locked Balance').click();
   const balance = ben.locator('page-wallet-balance');
   await expect(balance).toContainText('0.03 BTC');
