@@ -48,6 +48,9 @@ it('asks for the code of a phone on which no finger or face will do', async () =
   await expect(touchId.checkWallet(wallet('guarded'))).rejects.toThrow(/^FINGERPRINT_CANCELLED$/);
   check.mockResolvedValue(true);
   await touchId.checkWallet(wallet('guarded'));
+  // Android took the code of the SIM card for its own.
+  check.mockRejectedValue(Object.assign(new Error('No PIN'), { code: 'noDeviceCredential' }));
+  await touchId.checkWallet(wallet('guarded'));
 });
 
 it.each([

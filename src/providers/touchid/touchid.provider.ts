@@ -74,6 +74,10 @@ export class TouchIdProvider {
   /** Checks where the wallet needs it. A phone that has nothing to go by any more bars nobody. */
   async checkWallet(wallet: Pick<Wallet, 'credentials'>): Promise<void> {
     if (!this.isNeeded(wallet)) return;
-    if ((await this.isAvailable()) || (await this.hasCode())) await this.check();
+    if (!(await this.isAvailable()) && !(await this.hasCode())) return;
+    await this.check().catch((error: Error) => {
+      // Android also tells of a code if only the SIM card is locked by one.
+      if (error.message !== TouchIdErrors.noScreenLock) throw error;
+    });
   }
 }
