@@ -251,6 +251,27 @@ it.each([
   expect(phone.getToken).toHaveBeenLastCalledWith(false);
 });
 
+it.each([
+  ['a user who allows none', () => Promise.resolve(undefined)],
+  ['a phone that is offline', () => Promise.reject(new Error('SERVICE_NOT_AVAILABLE'))],
+])('asks %s once at a time, however often pushes are switched', async (_, answer) => {
+  await open();
+  await switchOff();
+  phone.getToken.mockReset().mockImplementation(answer);
+  vi.useFakeTimers();
+  for (let i = 0; i < 3; i++) {
+    device.get(ConfigProvider).set({ pushNotificationsEnabled: true });
+    pushes.init();
+    await vi.advanceTimersByTimeAsync(100);
+    device.get(ConfigProvider).set({ pushNotificationsEnabled: i === 2 });
+  }
+  phone.getToken.mockClear();
+  await vi.advanceTimersByTimeAsync(5000);
+  dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(0);
+  expect(phone.getToken).toHaveBeenCalledOnce();
+});
+
 it('does nothing in other builds', async () => {
   await open({ isPhoneShell: false });
   pushes.handlePushNotifications();

@@ -40,6 +40,8 @@ export class PushNotificationsProvider {
   private readonly usePushNotifications = this.platform.isPhoneShell;
   /** Where pushes for this phone are sent. There while they are switched on, and asked for in each run. */
   private _token: string | null = null;
+  /** The last one for a token. Those before it, from when pushes were on earlier, are not repeated. */
+  private request?: Promise<string | undefined>;
   private isListening = false;
 
   constructor() {
@@ -86,27 +88,26 @@ export class PushNotificationsProvider {
   private requestToken(mayAsk: boolean): void {
     if (!this.isWanted()) return;
     this.logger.debug('Starting push notification registration...');
-    this.messaging.getToken(mayAsk).then(
-      (token) => this.register(token),
+    const request = (this.request = this.messaging.getToken(mayAsk));
+    const retryAfter = async (change: Promise<unknown>) => {
+      await change;
+      if (request === this.request) this.requestToken(false);
+    };
+    request.then(
+      (token) => {
+        if (token) this.register(token);
+        // A user who refused is asked no more, but may still allow it in the settings of the phone.
+        else void retryAfter(wait(5000));
+      },
       (error) => {
         this.logger.warn('Could not register for push notifications:', error);
-        void this.retry();
+        // Android has no token to give while it is offline, or while Google is busy.
+        void retryAfter(Promise.race([networkReturns(), firstValueFrom(this.phone.resume)]));
       },
     );
   }
 
-  /** Android has no token to give while it is offline, or while Google is busy. */
-  private async retry(): Promise<void> {
-    await Promise.race([networkReturns(), firstValueFrom(this.phone.resume)]);
-    this.requestToken(false);
-  }
-
-  private register(token?: string): void {
-    if (!token) {
-      // A user who refused is asked no more, but may still allow it in the settings of the phone.
-      setTimeout(() => this.requestToken(false), 5000);
-      return;
-    }
+  private register(token: string): void {
     // The user may have changed their mind meanwhile.
     if (!this.isWanted()) return;
     this.logger.debug('Got a token for push notifications');
