@@ -244,11 +244,14 @@ it.each([
   await open();
   phone.getToken.mockRejectedValueOnce(new Error('SERVICE_NOT_AVAILABLE'));
   await restart();
+  // What was tapped to start the app is not left for later.
+  await vi.waitFor(() => expect(phone.listen).toHaveBeenCalledTimes(2));
   const wallet = await device.createWallet({ coin: 'btc' });
   await expectPushesOf();
   happen();
   await expectPushesOf(wallet);
   expect(phone.getToken).toHaveBeenLastCalledWith(false);
+  expect(phone.listen).toHaveBeenCalledTimes(2);
 });
 
 it.each([

@@ -103,6 +103,8 @@ export class PushNotificationsProvider {
         this.logger.warn('Could not register for push notifications:', error);
         // Android has no token to give while it is offline, or while Google is busy.
         void retryAfter(Promise.race([networkReturns(), firstValueFrom(this.phone.resume)]));
+        // Takes the push that was tapped to start the app. Later, its wallet would open over other things.
+        this.handlePushNotifications();
       },
     );
   }
