@@ -10,14 +10,35 @@ const TOLERANCE = 7200;
 
 /** Looks among the transactions of a wallet for a payment of whose proposal the service knows nothing. */
 export async function isInHistory(wallet: Wallet, payment: OpenPayment): Promise<boolean> {
-  const since = payment.createdOn - TOLERANCE;
+  return (await historySince(wallet, payment)).some((entry) => isOf(payment, entry));
+}
+
+/**
+ * Whether the network has made nothing of a payment that was sent. Not if another program has paid the
+ * same in its place, for a higher fee maybe. Fails before the next block has settled it.
+ */
+export async function hasFailed(
+  wallet: Wallet,
+  payment: OpenPayment,
+  txid: string | undefined,
+): Promise<boolean> {
+  const history = await historySince(wallet, payment);
+  const sent = history.find((entry) => entry.txid === txid);
+  if (sent?.action !== 'failed' && sent?.action !== 'invalid') return false;
+  if (history.some((entry) => isOf(payment, entry))) return false;
+  if (!sent.confirmations) throw new Error('The payment that was replaced may still be made');
+  return true;
+}
+
+async function historySince(wallet: Wallet, { createdOn }: OpenPayment): Promise<HistoryEntry[]> {
+  const found: HistoryEntry[] = [];
   for (let skip = 0; ; skip += LIMIT) {
     const entries = await answerOf<HistoryEntry[]>((done) =>
       wallet.getTxHistory({ skip, limit: LIMIT }, done),
     );
-    const latest = entries.filter(({ time }) => time > since);
-    if (latest.some((entry) => isOf(payment, entry))) return true;
-    if (entries.length < LIMIT || !latest.length) return false;
+    const latest = entries.filter(({ time }) => time > createdOn - TOLERANCE);
+    found.push(...latest);
+    if (entries.length < LIMIT || !latest.length) return found;
   }
 }
 

@@ -5,6 +5,7 @@ import {
   Type,
   createComponent,
 } from '@angular/core';
+import { Transaction } from 'micro-eth-signer';
 import type { Mock } from 'vitest';
 import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
@@ -14,6 +15,7 @@ import type { Wallet } from '../../../models/wallet';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
+import { KeyProvider } from '../../../providers/key/key.provider';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { Payments } from '../../../providers/payments/payments.provider';
@@ -225,6 +227,17 @@ async function payIntoSilence(page: ConfirmPage): Promise<void> {
   expect(told.splice(0)).toEqual([expect.stringContaining('the payment may exist')]);
 }
 
+/** Approves a payment that is sent, but no answer says so. */
+async function sendIntoSilence(page: ConfirmPage): Promise<void> {
+  await ready(page);
+  told.splice(0);
+  const lost = { status: 503, afterWork: true };
+  await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
+  await page.approve();
+  await services.fail();
+  expect(told.splice(0)).toEqual([expect.stringContaining('may have been sent')]);
+}
+
 it.each([
   ['btc', true],
   ['btc', false],
@@ -340,12 +353,7 @@ it('makes the call that is shown, not one of an earlier try', async () => {
 it('takes the same payment for another one a day after its wallet has shown the first', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
   const params = { toAddress: await newAddress('btc'), amount: 100_000 };
-  const first = open(wallet, params);
-  await ready(first);
-  const lost = { status: 503, afterWork: true };
-  await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
-  await first.approve();
-  await services.fail();
+  await sendIntoSilence(open(wallet, params));
   await device.get(Payments).findUnknown(wallet);
   // Whoever tries again today is told of it, also after a restart.
   expect(await device.get(PersistenceProvider).getOpenPayments()).toHaveLength(1);
@@ -409,20 +417,63 @@ it.each([
     const [amount, funds] =
       coin === 'btc' ? [1e5, 4e6] : ['100000000000000000', '900000000000000000'];
     const wallet = await fund(coin, funds, funds);
-    const page = open(wallet, { toAddress: payee, amount });
-    await ready(page);
-    const lost = { status: 503, afterWork: true };
-    await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
-    await page.approve();
-    await services.fail();
+    await sendIntoSilence(open(wallet, { toAddress: payee, amount }));
     await services.mine(coin);
     const again = open(wallet, { toAddress: payee[change](), amount });
     await ready(again);
     await again.approve();
-    expect(told.slice(1)).toEqual(['Already Paid']);
+    expect(told).toEqual(['Already Paid']);
     expect(await services.fundsOf(coin, payee)).toBe(BigInt(amount));
   },
 );
+
+it('pays again what the program that is paid had refused', async () => {
+  const wallet = await fund('eth', '3000000000000000000');
+  // It takes 1 ETH a block.
+  const toAddress = '0x5a1E5a1e5A1e5a1E5A1e5A1E5a1E5A1e5A1E5A1e';
+  const amount = '600000000000000000';
+  const wallets = device.get(WalletProvider);
+  const request = { outputs: [{ toAddress, amount }], feeLevel: 'normal' };
+  await wallets.publishAndSign(wallet, await wallets.createTx(wallet, request));
+  await sendIntoSilence(open(wallet, { toAddress, amount }));
+  await services.mine('eth');
+
+  const again = open(wallet, { toAddress, amount });
+  await ready(again);
+  await again.approve();
+  await services.mine('eth');
+  expect(told).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf('eth', toAddress)).toBe(2n * BigInt(amount));
+});
+
+/** The first payment of a wallet, by another program that holds the phrase. */
+function signElsewhere(wallet: Wallet, to: string, value: bigint): string {
+  const key = device.get(KeyProvider).getKey(wallet.keyId)!;
+  const { privateKey } = key.accountKey(wallet.getRootPath()).derive('m/0/0');
+  return Transaction.prepare({
+    ...{ type: 'legacy', chainId: 1n, nonce: 0n, gasPrice: 20_000_000_000n },
+    ...{ to, value, gasLimit: 21_000n, data: '' },
+  })
+    .signBy(privateKey!)
+    .toHex();
+}
+
+it.each([
+  ['again', 'another one', 1n, 'FinishModalPage', 100_000_000_000_000_001n],
+  ['no more', 'the same', 10n ** 17n, 'Already Paid', 10n ** 17n],
+])('pays %s if another program has paid %s in its place', async (_, __, value, end, paid) => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const params = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
+  await sendIntoSilence(open(wallet, params));
+  await services.mine('eth', 'livenet', [signElsewhere(wallet, params.toAddress, value)]);
+
+  const again = open(wallet, params);
+  await ready(again);
+  await again.approve();
+  await services.mine('eth');
+  expect(told).toEqual([end]);
+  expect(await services.fundsOf('eth', params.toAddress)).toBe(paid);
+});
 
 it('sends all that is shown, though an earlier try was to send less', async () => {
   const wallet = await fund('btc', 4_000_000);
