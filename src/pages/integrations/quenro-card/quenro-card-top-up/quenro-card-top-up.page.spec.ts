@@ -144,6 +144,7 @@ it.each([
   ['btc', 2_123_456, 'normal'],
   ['eth', '1234567890123456789', 'normal'],
   // The merchant asks for more.
+  ['eth', '1234567890123456789', 'superEconomy'],
   ['nvx', 90_000_000_000, 'superEconomy'],
 ] as const)('pays all that a wallet of %s can send', async (coin, funds, feeLevel) => {
   device.get(ConfigProvider).set({ wallet: { settings: { feeLevel } } });
