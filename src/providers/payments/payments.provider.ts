@@ -158,6 +158,8 @@ export class Payments {
       throw new Error(this.translate.instant('No signing proposal: No private key'));
     }
     let txp = earlier.txp ?? (await order.create());
+    // Some pages go on showing a payment that was sent in vain. The service would still call it sent.
+    if (this.takenBack.has(txp.id)) throw new (this.twc.getErrors().TX_OUTDATED)();
     if (order.price && this.worth.isFar(wallet.coin, txp.amount, order.price)) {
       throw new Error(
         this.translate.instant(

@@ -5,7 +5,6 @@ import {
   Type,
   createComponent,
 } from '@angular/core';
-import { Transaction } from 'micro-eth-signer';
 import type { Mock } from 'vitest';
 import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
@@ -15,7 +14,6 @@ import type { Wallet } from '../../../models/wallet';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
-import { KeyProvider } from '../../../providers/key/key.provider';
 import { NavigationProvider } from '../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { Payments } from '../../../providers/payments/payments.provider';
@@ -26,6 +24,7 @@ import { Proposals } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
+import { signElsewhere } from '../../../testing/sign-elsewhere';
 import { WalletTabsPage } from '../../wallet-tabs/wallet-tabs.page';
 import { ConfirmPage } from './confirm.page';
 
@@ -446,18 +445,6 @@ it('pays again what the program that is paid had refused', async () => {
   expect(await services.fundsOf('eth', toAddress)).toBe(2n * BigInt(amount));
 });
 
-/** The first payment of a wallet, by another program that holds the phrase. */
-function signElsewhere(wallet: Wallet, to: string, value: bigint): string {
-  const key = device.get(KeyProvider).getKey(wallet.keyId)!;
-  const { privateKey } = key.accountKey(wallet.getRootPath()).derive('m/0/0');
-  return Transaction.prepare({
-    ...{ type: 'legacy', chainId: 1n, nonce: 0n, gasPrice: 20_000_000_000n },
-    ...{ to, value, gasLimit: 21_000n, data: '' },
-  })
-    .signBy(privateKey!)
-    .toHex();
-}
-
 it.each([
   ['again', 'another one', 1n, 'FinishModalPage', 100_000_000_000_000_001n],
   ['no more', 'the same', 10n ** 17n, 'Already Paid', 10n ** 17n],
@@ -465,7 +452,7 @@ it.each([
   const wallet = await fund('eth', '2000000000000000000');
   const params = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
   await sendIntoSilence(open(wallet, params));
-  await services.mine('eth', 'livenet', [signElsewhere(wallet, params.toAddress, value)]);
+  await services.mine('eth', 'livenet', [signElsewhere(device, wallet, params.toAddress, value)]);
 
   const again = open(wallet, params);
   await ready(again);
@@ -473,6 +460,24 @@ it.each([
   await services.mine('eth');
   expect(told).toEqual([end]);
   expect(await services.fundsOf('eth', params.toAddress)).toBe(paid);
+});
+
+it('pays again only once no block can take the replaced payment any more', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const params = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
+  await sendIntoSilence(open(wallet, params));
+  const rawTx = signElsewhere(device, wallet, await newAddress('eth'), 1n);
+  await device.get(Payments).sweep(wallet, rawTx, () => Promise.resolve(undefined));
+
+  const again = open(wallet, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual([expect.stringContaining('not settled yet')]);
+  await services.mine('eth');
+  await again.approve();
+  await services.mine('eth');
+  expect(told.slice(1)).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf('eth', params.toAddress)).toBe(10n ** 17n);
 });
 
 it('sends all that is shown, though an earlier try was to send less', async () => {
