@@ -426,23 +426,30 @@ it.each([
   },
 );
 
-it('pays again what the program that is paid had refused', async () => {
+it.each([
+  ['', 'FinishModalPage'],
+  [', unless another device has done so', 'Already Paid'],
+])('pays again what the program that is paid had refused%s', async (isElsewhere, end) => {
   const wallet = await fund('eth', '3000000000000000000');
   // It takes 1 ETH a block.
   const toAddress = '0x5a1E5a1e5A1e5a1E5A1e5A1E5a1E5A1e5A1E5A1e';
   const amount = '600000000000000000';
   const wallets = device.get(WalletProvider);
   const request = { outputs: [{ toAddress, amount }], feeLevel: 'normal' };
-  await wallets.publishAndSign(wallet, await wallets.createTx(wallet, request));
+  const payOnce = async () =>
+    wallets.publishAndSign(wallet, await wallets.createTx(wallet, request));
+  const before = await services.fundsOf('eth', toAddress);
+  await payOnce();
   await sendIntoSilence(open(wallet, { toAddress, amount }));
   await services.mine('eth');
+  if (isElsewhere) await payOnce();
 
   const again = open(wallet, { toAddress, amount });
   await ready(again);
   await again.approve();
   await services.mine('eth');
-  expect(told).toEqual(['FinishModalPage']);
-  expect(await services.fundsOf('eth', toAddress)).toBe(2n * BigInt(amount));
+  expect(told).toEqual([end]);
+  expect((await services.fundsOf('eth', toAddress)) - before).toBe(2n * BigInt(amount));
 });
 
 it.each([
