@@ -338,15 +338,21 @@ describe('importing', () => {
     expect(ids).toEqual([owner.client.credentials.walletId]);
   });
 
-  it('finds an upgraded wallet with the addresses and the key that it always had', async () => {
-    const { client, key } = new Person(services, 'btc');
-    const old = { walletId: 'single-before-2020', walletName: '', m: 1, addressType: 'P2SH' };
-    const credentials = { ...client.credentials, ...old, ...walletKeys(newPrivateKey()) };
-    client.fromString(JSON.stringify(credentials));
-    await ask((done) => client.recreateWallet(done));
-    const { clients } = await importWallets(key.get().mnemonic!);
-    expect(clients.map((found) => found.credentials)).toMatchObject([credentials]);
-  });
+  it.each([
+    ['btc', 'P2SH'],
+    ['eth', 'P2PKH'],
+  ] as const)(
+    'finds an upgraded %s wallet with the addresses and the key that it always had',
+    async (coin, addressType) => {
+      const { client, key } = new Person(services, coin);
+      const old = { walletId: `single-before-2020-${coin}`, walletName: '', m: 1, addressType };
+      const credentials = { ...client.credentials, ...old, ...walletKeys(newPrivateKey()) };
+      client.fromString(JSON.stringify(credentials));
+      await ask((done) => client.recreateWallet(done));
+      const { clients } = await importWallets(key.get().mnemonic!);
+      expect(clients.map((found) => found.credentials)).toMatchObject([credentials]);
+    },
+  );
 
   it('finds no second wallet after the answer to the creation got lost', async () => {
     await fail(services, { path: 'createWallet', times: 1, status: 500, afterWork: true });

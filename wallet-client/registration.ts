@@ -51,13 +51,14 @@ function register(
   credentials: Credentials,
   others?: WireVelker[],
 ): Promise<WireWallet> {
-  const { walletName = '', singleAddress = false } = credentials;
+  const { coin, walletName = '', singleAddress = false } = credentials;
   const walletPrivKey = walletKeyOf(credentials);
   const terms = termsOf(credentials);
   return connection.ask('createWallet', {
     ...terms,
     name: sealText(sharedKeyOf(walletPrivKey), walletName),
-    singleAddress,
+    // Old credentials of eth don't tell.
+    singleAddress: coin === 'eth' || singleAddress,
     pubKey: publicKeyOf(walletPrivKey),
     termsSignature: signTerms(walletPrivKey, terms),
     velker: ownVelker(credentials),

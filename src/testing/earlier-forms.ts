@@ -87,7 +87,10 @@ export function firstForm(made: Made[]): OldCredentials[] {
   return made.map(({ credentials, key }) => {
     const { id, ...secrets } = key;
     expect(id).toBe(credentials.keyId);
-    const unknown = ['keyId', 'rootPath', 'derivationStrategy', 'proof', 'account', 'addressType'];
+    const unknown = [
+      ...['keyId', 'rootPath', 'derivationStrategy', 'proof', 'account'],
+      ...['addressType', 'singleAddress'],
+    ];
     const known = Object.entries(credentials).filter(([name]) => !unknown.includes(name));
     return { ...Object.fromEntries(known), ...secrets };
   });

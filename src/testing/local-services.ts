@@ -57,8 +57,9 @@ export class LocalServices {
     });
   }
 
-  mine(coin: CoinCode, network: NetworkName = 'livenet'): Promise<void> {
-    return this.control('POST', '/mine', { coin, network });
+  /** @param others are transactions that nobody saw before. They replace what spends the same funds. */
+  mine(coin: CoinCode, network: NetworkName = 'livenet', others?: string[]): Promise<void> {
+    return this.control('POST', '/mine', { coin, network, others });
   }
 
   /** What the gas of a payment must cost from now on, in 10^9 base units. */

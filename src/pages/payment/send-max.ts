@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { SendMaxInfo } from 'wallet-client';
+import type { PayProDetails, SendMaxInfo } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { coinText } from '../../models/amounts';
 import { translatable } from '../../models/translatable';
@@ -31,8 +31,13 @@ export class SendMax {
   /**
    * At the fee level that the user has chosen for all payments.
    * @param leastFeePerKb that a merchant asks for.
+   * @param payee counts for eth, whose fee depends on it, and on the data that it gets.
    */
-  async getInfo(wallet: Wallet, leastFeePerKb = 0): Promise<SendMaxInfo> {
+  async getInfo(
+    wallet: Wallet,
+    leastFeePerKb = 0,
+    payee?: Pick<PayProDetails, 'toAddress' | 'data'>,
+  ): Promise<SendMaxInfo> {
     const level = this.fees.getCurrentFeeLevel();
     const rate = await this.fees.getFeeRate(wallet.coin, wallet.network, level);
     const feePerKb = leastFeePerKb > (rate ?? 0) ? leastFeePerKb : rate;
@@ -41,6 +46,7 @@ export class SendMax {
       feePerKb,
       excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
       returnInputs: true,
+      ...payee,
     });
   }
 

@@ -17,7 +17,7 @@ import { invalidateCache } from '../wallet/caches';
 import { KeyAccess } from '../wallet/key-access';
 import { Proposals, isComplete, isVoteOf, recipientsOf } from '../wallet/proposals';
 import { WalletStatus } from '../wallet/wallet-status';
-import { isInHistory } from './forgotten-payment';
+import { hasFailed, isInHistory } from './forgotten-payment';
 import { doOrFind } from './lost-answer';
 import { type OpenPayment, OpenPayments } from './open-payments';
 import { type Price, Worth } from './worth';
@@ -158,6 +158,8 @@ export class Payments {
       throw new Error(this.translate.instant('No signing proposal: No private key'));
     }
     let txp = earlier.txp ?? (await order.create());
+    // Some pages go on showing a payment that was sent in vain. The service would still call it sent.
+    if (this.takenBack.has(txp.id)) throw new (this.twc.getErrors().TX_OUTDATED)();
     if (order.price && this.worth.isFar(wallet.coin, txp.amount, order.price)) {
       throw new Error(
         this.translate.instant(
@@ -345,11 +347,12 @@ export class Payments {
     if (!note) return { isMade: false };
     const payer = this.profile.getWallet(note.walletId);
     const txp = payer && (await this.look(payer, note));
-    if (payer) {
+    const isVain = !!payer && !!txp && isSent(txp) && (await this.isVain(payer, note, txp));
+    const isRejected = txp?.status === 'rejected';
+    if (isRejected || isVain) this.takenBack.add(note.txpId);
+    if (payer && !isVain) {
       const isMade = txp ? isDone(payer, txp) : await this.wasSent(payer, note);
       const { createdOn } = txp ?? note;
-      const isRejected = txp?.status === 'rejected';
-      if (isRejected) this.takenBack.add(note.txpId);
       if (isRejected || (isMade && hasBeenSeen(payer, { ...note, createdOn }))) {
         await this.forget(note);
         return { isMade: false };
@@ -360,7 +363,11 @@ export class Payments {
       }
       if (txp && !isRefused(payer, txp) && goesOn(payer, txp)) return { isMade: false, txp };
     }
-    const { isMade, isPayerUnknown } = await this.undo(payer, note, DOUBTS.earlier);
+    const { isMade, isPayerUnknown } = await this.undo(
+      isVain ? undefined : payer,
+      note,
+      DOUBTS.earlier,
+    );
     return isMade ? { isMade, txp: txp ?? note, isPayerUnknown } : { isMade };
   }
 
@@ -372,6 +379,15 @@ export class Payments {
     try {
       const txp = await this.proposals.findTxp(wallet, txpId);
       return txp && this.proposals.requireSame(txp, recipients, fee);
+    } catch (cause) {
+      throw new UnsettledPayment(this.translate.instant(DOUBTS.earlier), { cause });
+    }
+  }
+
+  /** Whether the network has made nothing of a payment that was sent. */
+  private async isVain(wallet: Wallet, note: OpenPayment, { txid }: Txp): Promise<boolean> {
+    try {
+      return await hasFailed(wallet, note, txid);
     } catch (cause) {
       throw new UnsettledPayment(this.translate.instant(DOUBTS.earlier), { cause });
     }
@@ -399,7 +415,8 @@ export class Payments {
   /**
    * Removes a payment, and tells whether it was made all the same. A merchant who was handed it may take
    * it later than they answer, so both they and the wallet service are asked.
-   * @param wallet absent if it was deleted since. Then only the merchant can tell.
+   * @param wallet absent if it was deleted since, or if there is nothing to remove. Then only the merchant
+   * can tell.
    */
   private async undo(
     wallet: Wallet | undefined,

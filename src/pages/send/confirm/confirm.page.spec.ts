@@ -24,6 +24,7 @@ import { Proposals } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
+import { signElsewhere } from '../../../testing/sign-elsewhere';
 import { WalletTabsPage } from '../../wallet-tabs/wallet-tabs.page';
 import { ConfirmPage } from './confirm.page';
 
@@ -225,6 +226,17 @@ async function payIntoSilence(page: ConfirmPage): Promise<void> {
   expect(told.splice(0)).toEqual([expect.stringContaining('the payment may exist')]);
 }
 
+/** Approves a payment that is sent, but no answer says so. */
+async function sendIntoSilence(page: ConfirmPage): Promise<void> {
+  await ready(page);
+  told.splice(0);
+  const lost = { status: 503, afterWork: true };
+  await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
+  await page.approve();
+  await services.fail();
+  expect(told.splice(0)).toEqual([expect.stringContaining('may have been sent')]);
+}
+
 it.each([
   ['btc', true],
   ['btc', false],
@@ -340,12 +352,7 @@ it('makes the call that is shown, not one of an earlier try', async () => {
 it('takes the same payment for another one a day after its wallet has shown the first', async () => {
   const wallet = await fund('btc', 4_000_000, 4_000_000);
   const params = { toAddress: await newAddress('btc'), amount: 100_000 };
-  const first = open(wallet, params);
-  await ready(first);
-  const lost = { status: 503, afterWork: true };
-  await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
-  await first.approve();
-  await services.fail();
+  await sendIntoSilence(open(wallet, params));
   await device.get(Payments).findUnknown(wallet);
   // Whoever tries again today is told of it, also after a restart.
   expect(await device.get(PersistenceProvider).getOpenPayments()).toHaveLength(1);
@@ -409,20 +416,76 @@ it.each([
     const [amount, funds] =
       coin === 'btc' ? [1e5, 4e6] : ['100000000000000000', '900000000000000000'];
     const wallet = await fund(coin, funds, funds);
-    const page = open(wallet, { toAddress: payee, amount });
-    await ready(page);
-    const lost = { status: 503, afterWork: true };
-    await services.fail({ path: 'broadcastTxProposal', ...lost }, { path: 'getTx', status: 503 });
-    await page.approve();
-    await services.fail();
+    await sendIntoSilence(open(wallet, { toAddress: payee, amount }));
     await services.mine(coin);
     const again = open(wallet, { toAddress: payee[change](), amount });
     await ready(again);
     await again.approve();
-    expect(told.slice(1)).toEqual(['Already Paid']);
+    expect(told).toEqual(['Already Paid']);
     expect(await services.fundsOf(coin, payee)).toBe(BigInt(amount));
   },
 );
+
+it.each([
+  ['', 'FinishModalPage'],
+  [', unless another device has done so', 'Already Paid'],
+])('pays again what the program that is paid had refused%s', async (isElsewhere, end) => {
+  const wallet = await fund('eth', '3000000000000000000');
+  // It takes 1 ETH a block.
+  const toAddress = '0x5a1E5a1e5A1e5a1E5A1e5A1E5a1E5A1e5A1E5A1e';
+  const amount = '600000000000000000';
+  const wallets = device.get(WalletProvider);
+  const request = { outputs: [{ toAddress, amount }], feeLevel: 'normal' };
+  const payOnce = async () =>
+    wallets.publishAndSign(wallet, await wallets.createTx(wallet, request));
+  const before = await services.fundsOf('eth', toAddress);
+  await payOnce();
+  await sendIntoSilence(open(wallet, { toAddress, amount }));
+  await services.mine('eth');
+  if (isElsewhere) await payOnce();
+
+  const again = open(wallet, { toAddress, amount });
+  await ready(again);
+  await again.approve();
+  await services.mine('eth');
+  expect(told).toEqual([end]);
+  expect((await services.fundsOf('eth', toAddress)) - before).toBe(2n * BigInt(amount));
+});
+
+it.each([
+  ['again', 'another one', 1n, 'FinishModalPage', 100_000_000_000_000_001n],
+  ['no more', 'the same', 10n ** 17n, 'Already Paid', 10n ** 17n],
+])('pays %s if another program has paid %s in its place', async (_, __, value, end, paid) => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const params = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
+  await sendIntoSilence(open(wallet, params));
+  await services.mine('eth', 'livenet', [signElsewhere(device, wallet, params.toAddress, value)]);
+
+  const again = open(wallet, params);
+  await ready(again);
+  await again.approve();
+  await services.mine('eth');
+  expect(told).toEqual([end]);
+  expect(await services.fundsOf('eth', params.toAddress)).toBe(paid);
+});
+
+it('pays again only once no block can take the replaced payment any more', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const params = { toAddress: await newAddress('eth'), amount: '100000000000000000' };
+  await sendIntoSilence(open(wallet, params));
+  const rawTx = signElsewhere(device, wallet, await newAddress('eth'), 1n);
+  await device.get(Payments).sweep(wallet, rawTx, () => Promise.resolve(undefined));
+
+  const again = open(wallet, params);
+  await ready(again);
+  await again.approve();
+  expect(told).toEqual([expect.stringContaining('not settled yet')]);
+  await services.mine('eth');
+  await again.approve();
+  await services.mine('eth');
+  expect(told.slice(1)).toEqual(['FinishModalPage']);
+  expect(await services.fundsOf('eth', params.toAddress)).toBe(10n ** 17n);
+});
 
 it('sends all that is shown, though an earlier try was to send less', async () => {
   const wallet = await fund('btc', 4_000_000);

@@ -99,6 +99,16 @@ describe('of a shared wallet that seems to be incomplete', () => {
     expect(hasKey()).toBe(false);
   });
 
+  it('asks before it deletes the key of a wallet that the service has lost', async () => {
+    await services.loseWallets();
+    const confirm = vi.spyOn(device.user, 'showConfirm').mockResolvedValueOnce(false);
+    expect(await run(wallet)).toBe(false);
+    expect(hasKey()).toBe(true);
+    expect(await run(wallet)).toBe(true);
+    expect(hasKey()).toBe(false);
+    expect(confirm).toHaveBeenCalledTimes(2);
+  });
+
   it('lets a velker that has left come back with the same key', async () => {
     const other = await TestDevice.start();
     const { keyId } = await other.createWallet({ coin: 'nvx' });

@@ -78,8 +78,10 @@ export class WalletDeletion {
     try {
       // All are asked before the first one is left: if one is complete by now, or can't be asked,
       // all stay.
-      for (const wallet of incomplete) await this.open(wallet);
+      let areKnown = true;
+      for (const wallet of incomplete) areKnown = (await this.open(wallet)) && areKnown;
       if (incomplete.some((wallet) => wallet.isComplete())) return false;
+      if (!areKnown && !(await this.confirmUnknown())) return false;
       for (const wallet of incomplete) {
         if (!(await answerOf<boolean>((done) => wallet.leaveWallet(done)))) return false;
       }
@@ -94,11 +96,26 @@ export class WalletDeletion {
     throw new Error(this.twcError.msg(cause, prefix), { cause });
   };
 
-  private async open(wallet: Wallet): Promise<void> {
+  /** Gives false if the service doesn't know the wallet, or this velker of it. */
+  private async open(wallet: Wallet): Promise<boolean> {
     try {
       await answerOf((done) => wallet.openWallet(done));
+      return true;
     } catch (error) {
-      if (!(error instanceof this.twc.getErrors().WALLET_NOT_FOUND)) throw error;
+      if (error instanceof this.twc.getErrors().WALLET_NOT_FOUND) return false;
+      throw error;
     }
+  }
+
+  /** If the service has lost a wallet, nobody can tell whether the last velker had joined before. */
+  private confirmUnknown(): Promise<boolean> {
+    return this.profile.ask(() =>
+      this.popup.showConfirm(
+        this.translate.instant('Warning!'),
+        this.translate.instant(
+          'The wallet service no longer knows a shared wallet of this key. If all velkers have joined it, its funds may need this key. Delete anyway?',
+        ),
+      ),
+    );
   }
 }

@@ -16,6 +16,7 @@ import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../../testing/device';
 import { LocalServices } from '../../../../testing/local-services';
+import { signElsewhere } from '../../../../testing/sign-elsewhere';
 import { QuenroCardTopUpPage } from './quenro-card-top-up.page';
 
 /** A card of the real payment service, topped up from wallets of the real wallet service. */
@@ -144,6 +145,7 @@ it.each([
   ['btc', 2_123_456, 'normal'],
   ['eth', '1234567890123456789', 'normal'],
   // The merchant asks for more.
+  ['eth', '1234567890123456789', 'superEconomy'],
   ['nvx', 90_000_000_000, 'superEconomy'],
 ] as const)('pays all that a wallet of %s can send', async (coin, funds, feeLevel) => {
   device.get(ConfigProvider).set({ wallet: { settings: { feeLevel } } });
@@ -189,6 +191,28 @@ it('tells that nothing was paid now, if an earlier top-up had got through', asyn
   await choose(open(50), wallet);
   await vi.waitFor(() => expect(told).toContain('QuenroCardPage'));
   expect(told[0]).toMatch(/^0\.\d+ BTC \(2\d\.\d\d USD\): .* nothing was paid a second time/);
+});
+
+it('does not call a card topped up whose payment another program has replaced', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const page = open(25);
+  await choose(page, wallet);
+  await services.fail(
+    { path: '/broadcastTxProposal', status: 503, afterWork: true },
+    { path: '/getTx', status: 503 },
+  );
+  await page.topUpConfirm();
+  await services.fail();
+  const toAddress = await device.get(WalletProvider).getAddress(wallet);
+  await services.mine('eth', 'livenet', [signElsewhere(device, wallet, toAddress, 1n)]);
+
+  await page.topUpConfirm();
+  expect(told.at(-1)).toMatch(/^Could not send transaction: .* Please try again\.$/);
+  const next = open(25);
+  await choose(next, wallet);
+  await next.topUpConfirm();
+  await services.mine('eth');
+  expect(await balance()).toBeCloseTo(245.55, 0);
 });
 
 it('tops up from a wallet whose only coin an earlier try holds', async () => {

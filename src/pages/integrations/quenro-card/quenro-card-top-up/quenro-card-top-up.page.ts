@@ -10,7 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
-import type { CoinCode, Txp } from 'wallet-client';
+import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
@@ -262,19 +262,27 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
 
     const { coin } = wallet;
     const currency = coin.toUpperCase();
-    const findMost = async (feePerKb?: number) => {
-      const { amount } = await this.sendMax.getInfo(wallet, feePerKb);
+    const findMost = async (invoice?: Invoice) => {
+      const feePerKb = invoice && this.invoices.feePerKb(wallet, invoice);
+      const payee = invoice && coin === 'eth' ? await this.payeeOf(wallet, invoice) : undefined;
+      const { amount } = await this.sendMax.getInfo(wallet, feePerKb, payee);
       return toFixedTrunc(String(this.txFormat.parseAmount(coin, amount, 'sat').amount), 6);
     };
     const amount = await findMost();
-    // This invoice is never paid. It tells what the service adds, and which miner fee it asks for.
+    // This invoice is never paid. It tells what the service adds, and what the miner fee depends on.
     const invoice = Number(amount) && (await this.createInvoice(wallet, { amount, currency }));
     const rest =
       invoice &&
-      this.txFormat.unitToSat(await findMost(this.invoices.feePerKb(wallet, invoice)), coin)! -
+      this.txFormat.unitToSat(await findMost(invoice), coin)! -
         BigInt(this.invoices.invoiceFee(wallet, invoice));
     if (!rest || rest <= 0) throw new Error(this.translate.instant('Insufficient funds for fee'));
     return { amount: String(rest), currency: 'sat' };
+  }
+
+  /** The next invoice has other data of the same length. None takes more gas than data without zeros. */
+  private async payeeOf(wallet: Wallet, invoice: Invoice) {
+    const { toAddress, data } = await this.fetchRequest(wallet, invoice);
+    return { toAddress, data: data && '0x'.padEnd(data.length, 'f') };
   }
 
   private async createInvoice(
@@ -293,12 +301,17 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     throw this.notEnabled();
   }
 
-  private async createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
+  private async fetchRequest(wallet: Wallet, invoice: Invoice): Promise<PayProDetails> {
     const payProDetails = await step(
       this.translate.instant('Error in Payment Protocol'),
       this.invoices.fetchRequest(wallet, invoice),
     );
     if (!payProDetails) throw this.notEnabled();
+    return payProDetails;
+  }
+
+  private async createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
+    const payProDetails = await this.fetchRequest(wallet, invoice);
     this.onGoingProcess.set('loadingTxInfo');
     return step(
       this.translate.instant('Could not create transaction'),
