@@ -849,14 +849,19 @@ it('tells why there is too little, and offers to send all', async () => {
   open(wallet, params);
   await vi.waitFor(() => expect(told[1]).toContain('enough confirmed funds'));
 
+  // A link has opened over the amount page of another payment.
   stack.isAbove.mockResolvedValue(true);
-  const page = open(wallet, { ...params, amount: 9_000_000 });
+  open(wallet, { ...params, amount: 9_000_000 });
+  await vi.waitFor(() => expect(told.splice(2)).toEqual([told[0]]));
+
+  const typed = { ...params, useSendMax: false };
+  const page = open(wallet, { ...typed, amount: 9_000_000 });
   await ready(page);
   expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
   expect(Number(page.tx()!.amount)).toBe(4_000_000 - page.dryRun()!.fee);
 
   // Enough but for the fee
-  await ready(open(await fund('btc', 4_000_000), { ...params, amount: 4_000_000 }));
+  await ready(open(await fund('btc', 4_000_000), { ...typed, amount: 4_000_000 }));
   expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
 });
 
@@ -865,7 +870,7 @@ it('sends all of no other wallet than the one that was too small', async () => {
   const small = await fund('btc', 1_000_000);
   const large = await fund('btc', 9_000_000);
   stack.isAbove.mockResolvedValue(true);
-  const page = openAnywhere({ coin: 'btc', toAddress, amount: 2_000_000 });
+  const page = openAnywhere({ coin: 'btc', toAddress, amount: 2_000_000, useSendMax: false });
   await ready(page);
   expect(page.wallet).toBe(small);
   expect(page.tx()!.sendMax).toBe(true);

@@ -362,10 +362,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE } = this.twc.getErrors();
       if (error instanceof INSUFFICIENT_FUNDS) {
         await this.tellInsufficientFunds(tx, wallet);
-      } else if (
-        error instanceof INSUFFICIENT_FUNDS_FOR_FEE &&
-        (await this.stack.isAbove('AmountPage'))
-      ) {
+      } else if (error instanceof INSUFFICIENT_FUNDS_FOR_FEE && (await this.isAmountTyped())) {
         // Someone who types the whole balance means to send it all.
         this.showInsufficientFundsInfoSheet(tx, wallet);
       } else {
@@ -554,11 +551,17 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   private async tellInsufficientFunds(tx: PaymentRecord, wallet: Wallet): Promise<void> {
     if (this.showUseUnconfirmedMsg(tx, wallet)) {
       this.tellShortage('unconfirmed');
-    } else if (await this.stack.isAbove('AmountPage')) {
+    } else if (await this.isAmountTyped()) {
       this.showInsufficientFundsInfoSheet(tx, wallet);
     } else {
       this.tellShortage('locked');
     }
+  }
+
+  /** Whether it was on the page beneath. A link may open over that of another payment. */
+  private async isAmountTyped(): Promise<boolean> {
+    // No link tells whether to send all.
+    return this.useSendMax() !== undefined && (await this.stack.isAbove('AmountPage'));
   }
 
   private tellShortage(shortage: keyof typeof SHORTAGES): void {
