@@ -112,9 +112,14 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     `ethereum:pay-${ETH}@1?value=2.014e18&label=Shop`,
     'Ethereum URI',
     confirm({
-      ...{ toAddress: ETH, coin: 'eth', amount: '2014000000000000000', description: '' },
-      network: 'livenet',
+      ...{ toAddress: `ethereum:${ETH}@1`, coin: 'eth', description: '' },
+      amount: '2014000000000000000',
     }),
+  ],
+  [
+    `ethereum:${ETH}@1`,
+    'Ethereum URI',
+    amount({ toAddress: `ethereum:${ETH}@1`, coin: 'eth', showBalance: false }),
   ],
   [
     `ethereum:${ETH}?amount=1.5`,

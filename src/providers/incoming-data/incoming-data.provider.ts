@@ -1,5 +1,5 @@
 import { Injectable, inject } from '@angular/core';
-import type { CoinCode, NetworkName, PayProDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails } from 'wallet-client';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
 import { isCancelled } from '../../models/cancelled';
 import { translatable } from '../../models/translatable';
@@ -66,7 +66,6 @@ interface Payment {
   description?: string;
   coin: CoinCode;
   requiredFeeRate?: string;
-  network?: NetworkName;
 }
 
 interface Kind {
@@ -335,14 +334,13 @@ export class IncomingDataProvider {
 
   private handleEthereumUri(text: string, redirParams?: RedirParams): void {
     const { address, amount, gasPrice, isMainnet } = this.twc.getCore().readEthereumUri(text);
-    const demands = {
-      requiredFeeRate: gasPrice,
-      network: isMainnet ? 'livenet' : undefined,
-    } as const;
+    // Addresses are the same on all networks: the mark of the main one goes along.
+    const toAddress = isMainnet ? `ethereum:${address}@1` : address;
     if (amount) {
-      const payment = { toAddress: address, description: '', coin: 'eth', ...demands } as const;
+      const demands = { description: '', requiredFeeRate: gasPrice };
+      const payment = { toAddress, coin: 'eth', ...demands } as const;
       void this.goToAnswer(this.followLink(payment, amount, redirParams?.coin === 'eth'));
-    } else this.handlePlainAddress(address, 'eth', redirParams);
+    } else this.handlePlainAddress(toAddress, 'eth', redirParams);
   }
 
   private handlePlainAddress(address: string, coin: CoinCode, redirParams?: RedirParams): void {

@@ -806,9 +806,11 @@ it('pays Ethereum on the network of the wallet that it stands in', async () => {
   expect(page.wallet).toBe(wallet);
   expect(page.tx()).toMatchObject({ network: 'testnet', toAddress: await addressOf(wallet) });
 
-  // A shop says which one it means.
+  // A shop says which one it means, and a link may.
+  const { toAddress } = page.tx()!;
   const paypro = { network: 'livenet' } as PayProDetails;
-  expect(open(wallet, { toAddress: page.tx()!.toAddress, paypro }).wallet).toBeUndefined();
+  expect(open(wallet, { toAddress, paypro }).wallet).toBeUndefined();
+  expect(open(wallet, { toAddress: `ethereum:${toAddress}@1` }).wallet).toBeUndefined();
 });
 
 it.each([

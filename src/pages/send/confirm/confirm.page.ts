@@ -88,7 +88,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   readonly amount = input<number | string>();
   readonly toAddress = input<string>();
   readonly coin = input.required<CoinCode>();
-  /** Where the address doesn't tell it. */
+  /** Of `recipients`. */
   readonly network = input<NetworkName>();
   readonly useSendMax = input<boolean>();
   readonly description = input<string>();
@@ -268,7 +268,9 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
         ...this.profileProvider.getWallets({ coin, network: 'livenet' }),
         ...this.profileProvider.getWallets({ coin }),
       ];
-      return this.network() ?? this.paypro()?.network ?? payer?.network ?? 'livenet';
+      // A link may be for the main one alone.
+      const [fit] = this.address.getCoinsAndNetworks(this.toAddress() ?? '', payer?.network);
+      return this.paypro()?.network ?? fit?.network ?? 'livenet';
     }
     const libraries = {
       btc: this.twc.getTavrin(),
