@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import type { CoinCode, PayProDetails } from 'wallet-client';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
 import { isCancelled } from '../../models/cancelled';
+import { readCode } from '../../models/pasted-text';
 import { translatable } from '../../models/translatable';
 import { ActionSheetProvider, MenuResult } from '../action-sheet/action-sheet.provider';
 import { AddressProvider } from '../address/address.provider';
@@ -43,7 +44,7 @@ const TITLES = {
 export type IncomingDataType = keyof typeof TITLES;
 
 export interface ParsedData {
-  /** The text itself. */
+  /** The text as `readCode` gives it. */
   data: string;
   type: IncomingDataType;
   title: string;
@@ -193,8 +194,9 @@ export class IncomingDataProvider {
    * unless it was scanned.
    */
   redir(text: string, redirParams?: RedirParams): boolean {
-    const kind = this.kinds.find(({ test }) => test(text));
-    if (kind && this.follow(kind, text, redirParams)) return true;
+    const code = readCode(text);
+    const kind = this.kinds.find(({ test }) => test(code));
+    if (kind && this.follow(kind, code, redirParams)) return true;
     if (redirParams?.activePage === 'ScanPage') {
       this.showMenu({ data: text, type: 'text' });
       return true;
@@ -218,8 +220,9 @@ export class IncomingDataProvider {
 
   /** Tells what a text is, and does nothing with it. */
   parseData(text: string): ParsedData | undefined {
-    const type = this.kinds.find(({ test }) => test(text))?.type;
-    return type && { data: text, type, title: this.translate.instant(TITLES[type]) };
+    const data = readCode(text);
+    const type = this.kinds.find(({ test }) => test(data))?.type;
+    return type && { data, type, title: this.translate.instant(TITLES[type]) };
   }
 
   // Payment requests
