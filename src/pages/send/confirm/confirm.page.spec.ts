@@ -902,6 +902,35 @@ it.each([
   },
 );
 
+it('pays by the fee of now where the gas price of a link is too low, but not that of a merchant', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const toAddress = await newAddress('eth');
+  const payment = { toAddress, amount: '100000000000000000', requiredFeeRate: '20' };
+  const tooLow = 'The miner fee is too low right now. The payment would get stuck.';
+  const paypro = { network: 'livenet' } as PayProDetails;
+  const unpayable = open(wallet, { ...payment, paypro });
+  await vi.waitFor(() => expect(told.splice(0)).toEqual([tooLow]));
+  expect(unpayable.canApprove()).toBe(false);
+
+  const page = open(wallet, payment);
+  await ready(page);
+  expect(page.merchantFeeLabel()).toBe('');
+  await page.approve();
+  expect(told.splice(0)).toEqual(['FinishModalPage']);
+
+  const late = open(wallet, { ...payment, requiredFeeRate: 10e9 });
+  await ready(late);
+  await services.setGasPrice(30);
+  try {
+    await late.approve();
+    await late.approve();
+  } finally {
+    await services.setGasPrice(6.4);
+  }
+  expect(told).toEqual([tooLow, 'FinishModalPage']);
+  expect(await services.fundsOf('eth', toAddress)).toBe(200_000_000_000_000_000n);
+});
+
 it('pays several at once, in one payment', async () => {
   const wallet = await fund('bch', 9_000_000);
   const payees = [await newAddress('bch'), await newAddress('bch')];

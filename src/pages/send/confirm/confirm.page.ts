@@ -486,8 +486,9 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       return await this.fees.getTxp(tx, wallet, false);
     } catch (error) {
       // The next try is held against what it costs now.
-      const { FEE_RISEN } = this.twc.getErrors();
-      if (error instanceof FEE_RISEN) await this.updateTx(tx, wallet, { clearCache: true });
+      const { FEE_RISEN, FEE_TOO_LOW } = this.twc.getErrors();
+      const isOutdated = error instanceof FEE_RISEN || (error instanceof FEE_TOO_LOW && !tx.paypro);
+      if (isOutdated) await this.updateTx(tx, wallet, { clearCache: true });
       throw error;
     }
   }
