@@ -1041,9 +1041,14 @@ it('pays several once, in whichever order they are typed again', async () => {
   expect(await services.fundsOf('btc', payees[0])).toBe(100_000n);
 });
 
-it.each(['btc', 'eth'] as const)('pays what a shop asks for in %s', async (coin) => {
-  const wallet = await fund(coin, coin === 'btc' ? 9_000_000 : '1000000000000000000');
-  const payProUrl = await services.createInvoice(50);
+it.each([
+  ['btc', 50, 'USD'],
+  ['eth', 50, 'USD'],
+  // A number holds more digits of it than it shows.
+  ['eth', 36.990003, 'ETH'],
+] as const)('pays what a shop asks for in %s: %d %s', async (coin, price, currency) => {
+  const wallet = await fund(coin, coin === 'btc' ? 9_000_000 : '40000000000000000000');
+  const payProUrl = await services.createInvoice(price, { currency });
   const paypro = (await device.get(PayproProvider).getPayProDetails(payProUrl, coin))!;
   const { amount, toAddress, data, requiredFeeRate } = paypro;
   const page = open(wallet, {
