@@ -89,7 +89,7 @@ test('saves nothing that it could not pay, nor anyone twice', async ({ page }) =
 
   // No button stands for Bitcoin Cash.
   await page.getByRole('button', { name: 'Add', exact: true }).click();
-  await fill(page, 'Cid', 'BTC', ` ${bch} `);
+  await fill(page, 'Cid', 'BTC', ` \u200e${bch} `);
   await addresses.getByText(`bitcoincash:${bch}`).click();
   await expect(page.locator('page-addressbook-view ion-note')).toHaveText([
     'Cid',

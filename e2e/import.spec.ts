@@ -44,7 +44,9 @@ test('a recovery phrase brings its wallets back, with their money and history', 
   await importIt.click();
   await answer(page, 'Could not create: Invalid wallet recovery phrase', 'GOT IT');
 
-  await words.fill(`  ${mnemonic.toUpperCase().replace(' ', '\n\t')} `);
+  // As a chat or a web page hands it over
+  const pasted = mnemonic.toUpperCase().replace(' ', '\u200b\ufeff').replace(' ', '\n\t');
+  await words.fill(` \u200e ${pasted.replace(/^\w/, '$&\u00ad')} `);
   await importIt.click();
   await goWithoutPassword(page);
   await expect(page.locator('page-import-wallet')).toHaveCount(0);
@@ -255,7 +257,7 @@ onPhone('the text of a backup is pasted on a phone', async ({ browser, page, pho
   await openWalletTab(page);
   await pushPage(page, 'ImportWalletPage');
   await page.getByText('File/Text').click();
-  await page.getByLabel('Paste the backup').fill(`${backup}\n`);
+  await page.getByLabel('Paste the backup').fill(`\u2068${backup}\u2069\n`);
   await picture(page, 'import-phone');
   await page.getByLabel('Password').fill('secret');
   await page.getByRole('button', { name: 'Import' }).click();

@@ -312,7 +312,7 @@ for (const tab of ['Wallet', 'Shop'])
     await page.getByRole('tab', { name: tab }).click();
     const payment = { coin: 'btc', toAddress: BTC } as const;
     await pushPage(page, 'AmountPage', payment);
-    await pushPage(page, 'ConfirmPage', { ...payment, amount: '30000000' });
+    await pushPage(page, 'ConfirmPage', { ...payment, amount: '30000000', useSendMax: false });
     const sheet = page.getByRole('dialog', { name: 'Not enough funds' });
     await expect(sheet).toBeVisible();
     errors.length = 0;

@@ -121,7 +121,7 @@ async function join(page: Page, name: string, invitation: string): Promise<void>
   await page.getByLabel('Wallet invitation').fill(`velk:${invitation}`);
   await page.getByLabel('Your name').focus();
   await expect(page.getByText('Bad wallet invitation')).toBeVisible();
-  await page.getByLabel('Wallet invitation').fill(invitation);
+  await page.getByLabel('Wallet invitation').fill(`\u2068${invitation}\u2069`);
   await page.getByRole('button', { name: 'Join', exact: true }).click();
   await goWithoutPassword(page);
 }

@@ -31,7 +31,9 @@ test('an address in the clipboard is offered, and asked an amount for', async ({
   services,
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
-  await page.evaluate((text) => navigator.clipboard.writeText(text), ADDRESS);
+  // As a chat may hand it over
+  const copied = `\u2068${ADDRESS.slice(0, 9)}\n${ADDRESS.slice(9)}\u2069`;
+  await page.evaluate((text) => navigator.clipboard.writeText(text), copied);
   await openSend(page, services);
   await page.getByRole('button', { name: 'Cancel' }).click();
 

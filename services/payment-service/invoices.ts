@@ -161,7 +161,8 @@ export class Invoices {
     if (this.paymentOf(row)?.raw === raw) return;
     this.requireUnpaid(row);
     const paid = amountPaid(coin, row.network, this.addressOf(row, coin), raw);
-    if (paid < BigInt(row.invoice.paymentTotals[currency])) {
+    // As numbers: payers read a total in its shortest digits, which of ether aren't all.
+    if (Number(paid) < row.invoice.paymentTotals[currency]) {
       throw new Refusal('The payment is too low');
     }
     const txid = broadcast(this.chains, coin, row.network, raw);

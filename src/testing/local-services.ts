@@ -81,8 +81,14 @@ export class LocalServices {
     return BigInt(amount);
   }
 
-  /** What a shop asks for, in USD. Gives the address of the payment request, which tells its state. */
-  async createInvoice(price: number, options?: { lifetime?: number }): Promise<string> {
+  /**
+   * What a shop asks for, in USD if nothing else is said. Gives the address of the payment request,
+   * which tells its state.
+   */
+  async createInvoice(
+    price: number,
+    options?: { currency?: string; lifetime?: number },
+  ): Promise<string> {
     const address = `${this.addresses['payments']}/invoices`;
     const order = { price, currency: 'USD', ...options };
     const { data } = await post<{ data: { url: string } }>(address, order);

@@ -39,6 +39,21 @@ it('answers what is to be done with an address', async () => {
 });
 
 it.each([
+  ['Add as a contact', false],
+  ['Send payment to this address', true],
+])(
+  'shows the address of a link, and for "%s" hands on its network: %s',
+  async (action, isWhole) => {
+    const address = '0x9858EfFD232B4033E47d90003D41EC34EcaEda94';
+    const data = `ethereum:${address}@1`;
+    const { answers, menu, tap } = await openMenu({ data, type: 'ethereumAddress', coin: 'eth' });
+    expect(menu.querySelector('ion-label')!.textContent).toBe(address);
+    tap(action);
+    expect(answers).toMatchObject([{ value: isWhole ? data : address }]);
+  },
+);
+
+it.each([
   [LINK, 'icon-lock-green.svg'],
   ['HTTPS://example.org', 'icon-lock-x.svg'],
 ])('shows whether %s is safe from others', async (data, icon) => {

@@ -7,6 +7,7 @@ import { translatable } from '../../models/translatable';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { PrivacyScreen } from '../../platform/privacy-screen/privacy-screen';
 import type { MenuResult } from '../../providers/action-sheet/action-sheet.provider';
+import { AddressProvider } from '../../providers/address/address.provider';
 import { Logger } from '../../providers/logger/logger';
 import { PlatformProvider } from '../../providers/platform/platform.provider';
 import { ActionSheetParent } from '../action-sheet/action-sheet-parent';
@@ -81,16 +82,16 @@ const KINDS: Record<MenuRequest['type'], { heading: string; actions: Action[] }>
               aria-hidden="true"
             />
           }
-          <ion-label class="code">{{ data }}</ion-label>
+          <ion-label class="code">{{ text }}</ion-label>
         </ion-item>
         @for (action of kind.actions; track action.redirTo) {
-          <ion-item button detail="false" (click)="close(action.redirTo, data)">
+          <ion-item button detail="false" (click)="choose(action)">
             <ion-icon slot="start" src="assets/img/icon-{{ action.icon }}.svg" aria-hidden="true" />
             <ion-label>{{ action.text | translate }}</ion-label>
           </ion-item>
         }
         @if (!fromHomeCard) {
-          <ion-item button detail="false" [copy-to-clipboard]="data">
+          <ion-item button detail="false" [copy-to-clipboard]="text">
             <ion-icon slot="start" src="assets/img/icon-paperclip.svg" aria-hidden="true" />
             <ion-label>{{ 'Copy to clipboard' | translate }}</ion-label>
           </ion-item>
@@ -108,12 +109,15 @@ export class IncomingDataMenuComponent
 {
   protected kind!: (typeof KINDS)[MenuRequest['type']];
   protected data = '';
+  /** As people see and copy it: an address without what a payment to it has to heed. */
+  protected text = '';
   protected type!: MenuRequest['type'];
   protected coin?: CoinCode;
   protected coinName?: string;
   protected fromHomeCard?: boolean;
   protected https = false;
 
+  private readonly addresses = inject(AddressProvider);
   private readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   private readonly logger = inject(Logger);
   private readonly privacyScreen = inject(PrivacyScreen);
@@ -121,6 +125,7 @@ export class IncomingDataMenuComponent
   ngOnInit(): void {
     const { data, type, coin, fromHomeCard } = this.params.data;
     Object.assign(this, { data, type, coin, fromHomeCard });
+    this.text = coin ? this.addresses.extractAddress(data) : data;
     this.kind = KINDS[type];
     this.coinName = coin && coins[coin].name;
     this.https = type === 'url' && data.startsWith('https://');
@@ -133,6 +138,10 @@ export class IncomingDataMenuComponent
 
   private readonly warn = (error: unknown): void =>
     this.logger.warn('Could not change the privacy screen:', error);
+
+  protected choose({ redirTo }: Action): void {
+    this.close(redirTo, redirTo === 'AmountPage' ? this.data : this.text);
+  }
 
   /** A website opens beside the menu, which stays; on a phone it opens in place of the app. */
   protected close(redirTo: MenuResult['redirTo'], value: string | null): void {

@@ -104,6 +104,18 @@ describe.each(Object.entries(DOORS))('through the door "%s"', (_, open) => {
   });
 });
 
+it.each([
+  [ETHER, 'eth'],
+  [`ethereum:${ETHER}?value=1`, 'eth'],
+  [`ethereum:${ETHER}@1`, expect.stringMatching(NONE)],
+  [`ethereum:${ETHER}@1?value=1`, expect.stringMatching(NONE)],
+])('who has test coins alone pays %s: %s', async (text, answer) => {
+  wallets = ['eth testnet'];
+  DOORS['link'](text);
+  await settle();
+  expect(seen).toEqual([answer]);
+});
+
 it('takes the coin that the user chooses, or none', async () => {
   wallets = ['btc livenet', 'nvx livenet'];
   for (const coin of ['nvx', undefined]) {

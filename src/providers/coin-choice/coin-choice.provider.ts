@@ -1,6 +1,6 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode } from 'wallet-client';
-import { coins } from 'wallet-client/coins';
+import { coins, networkNames } from 'wallet-client/coins';
 import { AddressProvider, type CoinAndNetwork } from '../address/address.provider';
 import { OverlayProvider } from '../overlay/overlay.provider';
 import { ProfileProvider } from '../profile/profile.provider';
@@ -20,13 +20,14 @@ export class CoinChoiceProvider {
    * @param coin the only one that counts, as a link has named it
    */
   async choose(address: string, coin?: CoinCode): Promise<CoinCode> {
-    const fits = this.addresses
-      .getCoinsAndNetworks(address)
+    // Those of Ethereum are the same on all networks, but a link may be for the main one alone.
+    const fits = networkNames
+      .flatMap((network) => this.addresses.getCoinsAndNetworks(address, network))
       .filter((fit) => !coin || fit.coin === coin);
-    const [payable, ...others] = fits.filter((fit) => this.hasWallet(fit)).map(({ coin }) => coin);
+    const [payable, ...others] = coinsOf(fits.filter((fit) => this.hasWallet(fit)));
     if (others.length) return this.ask([payable, ...others]);
     if (payable) return payable;
-    const names = (coin ? [coin] : fits.map(({ coin }) => coin)).map(nameOf);
+    const names = (coin ? [coin] : coinsOf(fits)).map(nameOf);
     throw new Error(
       this.translate.instant('You have no {coinName} wallet to pay this with.', {
         coinName: names.join(' / '),
@@ -35,9 +36,7 @@ export class CoinChoiceProvider {
   }
 
   private hasWallet({ coin, network }: CoinAndNetwork): boolean {
-    // Addresses of Ethereum are the same on all networks.
-    const filter = { coin, network: coin === 'eth' ? undefined : network, onlyComplete: true };
-    return this.profiles.getWallets(filter).length > 0;
+    return this.profiles.getWallets({ coin, network, onlyComplete: true }).length > 0;
   }
 
   private async ask(coins: CoinCode[]): Promise<CoinCode> {
@@ -53,4 +52,5 @@ export class CoinChoiceProvider {
   }
 }
 
+const coinsOf = (fits: CoinAndNetwork[]) => [...new Set(fits.map(({ coin }) => coin))];
 const nameOf = (coin: CoinCode) => coins[coin].name;

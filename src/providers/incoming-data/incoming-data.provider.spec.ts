@@ -112,9 +112,14 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     `ethereum:pay-${ETH}@1?value=2.014e18&label=Shop`,
     'Ethereum URI',
     confirm({
-      ...{ toAddress: ETH, coin: 'eth', amount: '2014000000000000000', description: '' },
-      network: 'livenet',
+      ...{ toAddress: `ethereum:${ETH}@1`, coin: 'eth', description: '' },
+      amount: '2014000000000000000',
     }),
+  ],
+  [
+    `ethereum:${ETH}@1`,
+    'Ethereum URI',
+    amount({ toAddress: `ethereum:${ETH}@1`, coin: 'eth', showBalance: false }),
   ],
   [
     `ethereum:${ETH}?amount=1.5`,
@@ -163,6 +168,23 @@ it.each<[string, string | undefined, unknown, RedirParams?]>([
     'Ethereum Address',
     amount({ toAddress: ETH, coin: 'eth', showBalance: true }),
     { showBalance: true, coin: 'eth' },
+  ],
+  // As chats and web pages hand them over
+  [
+    `\u2068${BTC.slice(0, 9)}\u00ad\u200b\n${BTC.slice(9)}\u2069\r\n`,
+    'Bitcoin Address',
+    { type: 'bitcoinAddress', data: BTC, coin: 'btc' },
+    SCAN,
+  ],
+  [
+    ` \u200ebitcoin:${BTC}?message=Tea 👩\u200d🌾&amount=1\u200b `,
+    'Bitcoin URI',
+    confirm({ toAddress: BTC, coin: 'btc', amount: 1e8, description: 'Tea 👩\u200d🌾' }),
+  ],
+  [
+    '1|abandon\nable about|',
+    'Import Words',
+    ['ImportWalletPage', { code: '1|abandon\nable about|' }],
   ],
   ['https://example.org/?a=1', 'Plain URL', { type: 'url', data: 'https://example.org/?a=1' }],
   ['HTTPS://example.org', undefined, undefined],

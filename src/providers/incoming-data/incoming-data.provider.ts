@@ -1,7 +1,8 @@
 import { Injectable, inject } from '@angular/core';
-import type { CoinCode, NetworkName, PayProDetails } from 'wallet-client';
+import type { CoinCode, PayProDetails } from 'wallet-client';
 import type { MenuRequest } from '../../components/incoming-data-menu/incoming-data-menu.component';
 import { isCancelled } from '../../models/cancelled';
+import { readCode } from '../../models/pasted-text';
 import { translatable } from '../../models/translatable';
 import { ActionSheetProvider, MenuResult } from '../action-sheet/action-sheet.provider';
 import { AddressProvider } from '../address/address.provider';
@@ -43,7 +44,7 @@ const TITLES = {
 export type IncomingDataType = keyof typeof TITLES;
 
 export interface ParsedData {
-  /** The text itself. */
+  /** The text as `readCode` gives it. */
   data: string;
   type: IncomingDataType;
   title: string;
@@ -66,7 +67,6 @@ interface Payment {
   description?: string;
   coin: CoinCode;
   requiredFeeRate?: string;
-  network?: NetworkName;
 }
 
 interface Kind {
@@ -194,8 +194,9 @@ export class IncomingDataProvider {
    * unless it was scanned.
    */
   redir(text: string, redirParams?: RedirParams): boolean {
-    const kind = this.kinds.find(({ test }) => test(text));
-    if (kind && this.follow(kind, text, redirParams)) return true;
+    const code = readCode(text);
+    const kind = this.kinds.find(({ test }) => test(code));
+    if (kind && this.follow(kind, code, redirParams)) return true;
     if (redirParams?.activePage === 'ScanPage') {
       this.showMenu({ data: text, type: 'text' });
       return true;
@@ -219,8 +220,9 @@ export class IncomingDataProvider {
 
   /** Tells what a text is, and does nothing with it. */
   parseData(text: string): ParsedData | undefined {
-    const type = this.kinds.find(({ test }) => test(text))?.type;
-    return type && { data: text, type, title: this.translate.instant(TITLES[type]) };
+    const data = readCode(text);
+    const type = this.kinds.find(({ test }) => test(data))?.type;
+    return type && { data, type, title: this.translate.instant(TITLES[type]) };
   }
 
   // Payment requests
@@ -335,14 +337,13 @@ export class IncomingDataProvider {
 
   private handleEthereumUri(text: string, redirParams?: RedirParams): void {
     const { address, amount, gasPrice, isMainnet } = this.twc.getCore().readEthereumUri(text);
-    const demands = {
-      requiredFeeRate: gasPrice,
-      network: isMainnet ? 'livenet' : undefined,
-    } as const;
+    // Addresses are the same on all networks: the mark of the main one goes along.
+    const toAddress = isMainnet ? `ethereum:${address}@1` : address;
     if (amount) {
-      const payment = { toAddress: address, description: '', coin: 'eth', ...demands } as const;
+      const demands = { description: '', requiredFeeRate: gasPrice };
+      const payment = { toAddress, coin: 'eth', ...demands } as const;
       void this.goToAnswer(this.followLink(payment, amount, redirParams?.coin === 'eth'));
-    } else this.handlePlainAddress(address, 'eth', redirParams);
+    } else this.handlePlainAddress(toAddress, 'eth', redirParams);
   }
 
   private handlePlainAddress(address: string, coin: CoinCode, redirParams?: RedirParams): void {

@@ -23,6 +23,7 @@ import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns
 import type { CreateWalletOpts } from '../../../models/create-wallet-opts';
 import { readExportCode } from '../../../models/export-code';
 import { fieldClasses } from '../../../models/field-classes';
+import { readCode, withoutMarks } from '../../../models/pasted-text';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
@@ -230,12 +231,13 @@ export class ImportWalletPage implements OnInit, OnDestroy {
 
   private async importFromMnemonic(): Promise<void> {
     const { passphrase, twsURL, derivationPathEnabled, coin, ...values } = this.values();
-    const words = values.words.trim();
+    const typed = withoutMarks(values.words);
+    const words = typed.trim();
     const pathOptions = derivationPathEnabled ? await this.readPath() : {};
     if (!pathOptions) return;
     const opts = { ...pathOptions, twsurl: twsURL || undefined, passphrase: passphrase || null };
 
-    const isExtendedKey = /^[xt]prv/.test(values.words);
+    const isExtendedKey = /^[xt]prv/.test(typed);
     const wordCount = words.split(/\s+/).length;
     if (!isExtendedKey && wordCount % 3) {
       const text = this.translate.instant('Wrong number of recovery words:');
@@ -267,7 +269,7 @@ export class ImportWalletPage implements OnInit, OnDestroy {
     const { backupText, filePassword, twsURL } = this.values();
     let text: string;
     try {
-      const envelope = this.file ? await this.file.text() : backupText.trim();
+      const envelope = this.file ? await this.file.text() : readCode(backupText);
       text = this.twc.getCryptoHelper().decrypt(filePassword, envelope);
     } catch (error) {
       this.logger.error('Import: could not decrypt file', error);

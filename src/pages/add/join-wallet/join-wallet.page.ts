@@ -16,6 +16,7 @@ import type { CoinCode, NetworkName } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { fieldClasses } from '../../../models/field-classes';
+import { readCode } from '../../../models/pasted-text';
 import { NAME_LIMIT } from '../../../models/text-limits';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { ClipboardProvider } from '../../../providers/clipboard/clipboard.provider';
@@ -106,7 +107,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
     forbidPictures();
     this.events.subscribe('Local/InvitationScan', this.updateInvitationCodeHandler);
     effect(() => {
-      const code = this.joinForm.invitationCode().value();
+      const code = readCode(this.joinForm.invitationCode().value());
       untracked(() => this.processInvitation(code));
     });
   }
@@ -138,7 +139,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
     this.onQrCodeScannedJoin(value);
 
   private onQrCodeScannedJoin(text: string): void {
-    const invitationCode = text.replace('velk:', '');
+    const invitationCode = readCode(text).replace('velk:', '');
     if (INVITATION.test(invitationCode)) {
       this.values.update((values) => ({ ...values, invitationCode }));
       return;
@@ -148,6 +149,7 @@ export class JoinWalletPage implements OnInit, OnDestroy {
 
   private processInvitation(code: string): void {
     if (!INVITATION.test(code)) return;
+    this.values.update((values) => ({ ...values, invitationCode: code }));
     this.logger.info('Processing invitation code...');
     try {
       const { coin, network } = this.twc.parseSecret(code);

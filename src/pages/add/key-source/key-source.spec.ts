@@ -49,6 +49,8 @@ describe('what is typed of a key', () => {
     const path = "m/44'/0'/0'";
     expect(await read(path, 'btc', 1, key)).toMatchObject({ extendedPrivateKey: key });
     expect(await read(path, 'btc', 1, ` ${key}\n`)).toMatchObject({ extendedPrivateKey: key });
+    const pasted = `\u2068${key}\u2069`;
+    expect(await read(path, 'btc', 1, pasted)).toMatchObject({ extendedPrivateKey: key });
     const cut = key.slice(0, 108);
     expect(await read(path, 'btc', 1, cut)).toMatchObject({ mnemonic: cut });
   });

@@ -2,6 +2,7 @@ import { Injectable, inject } from '@angular/core';
 import { SchemaPathTree, required } from '@angular/forms/signals';
 import type { CoinCode } from 'wallet-client';
 import type { CreateWalletOpts } from '../../../models/create-wallet-opts';
+import { withoutMarks } from '../../../models/pasted-text';
 import { DerivationPathHelperProvider } from '../../../providers/derivation-path-helper/derivation-path-helper.provider';
 import { Logger } from '../../../providers/logger/logger';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
@@ -52,7 +53,7 @@ export class KeySourceReader {
     if (selectedSeed === 'new') return {};
     const pathOptions = await this.readPath(derivationPath, coin, n);
     if (!pathOptions) return undefined;
-    const secret = recoveryPhrase.trim();
+    const secret = withoutMarks(recoveryPhrase).trim();
     if (!secret) {
       return this.refuse(this.translate.instant('Please enter the wallet recovery phrase'));
     }

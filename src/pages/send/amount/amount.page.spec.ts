@@ -189,6 +189,19 @@ it('sends all that the wallet has', async () => {
 });
 
 it.each([
+  ['btc', '1BoatSLRHtKNngkdXEeobR76b53LETtpyT'],
+  ['eth', 'ethereum:0x9858EfFD232B4033E47d90003D41EC34EcaEda94@1'],
+])('sends all of no test wallet that a link to %s has opened above', async (coin, toAddress) => {
+  wallet = { coin, network: 'testnet', cachedStatus: { availableBalanceSat: 5 } };
+  const { tap } = await open({ coin, toAddress });
+  await tap('Send Max');
+  expect(push).toHaveBeenCalledExactlyOnceWith(
+    'ConfirmPage',
+    expect.objectContaining({ amount: '0', toAddress, useSendMax: true }),
+  );
+});
+
+it.each([
   ['a wallet with locked funds', { availableBalanceSat: 0 }, {}, '0 BTC', 'locked by pending'],
   [
     'a wallet with unconfirmed funds',

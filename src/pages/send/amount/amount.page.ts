@@ -6,7 +6,7 @@ import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { plainAmount } from '../../../models/decimals';
 import { translatable } from '../../../models/translatable';
 import { UNCLEAR_AMOUNT, toClearText } from '../../../models/typed-number';
-import type { CachedStatus } from '../../../models/wallet';
+import type { CachedStatus, Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { StatusBar } from '../../../platform/status-bar/status-bar';
 import { ActionSheetProvider } from '../../../providers/action-sheet/action-sheet.provider';
@@ -28,6 +28,7 @@ import { PinPad } from '../../pin/pin-pad/pin-pad.component';
 import type { PageArguments } from '../../registry';
 import { WalletTabsChild } from '../../wallet-tabs/wallet-tabs-child';
 import type { NextPage, RecipientType, TypedPayment } from '../payment';
+import { RecipientCheck } from '../recipient-check';
 import { SHORTAGES } from '../shortages';
 import { AmountEntry } from './amount-entry';
 import { evaluate } from './evaluate';
@@ -109,6 +110,7 @@ export class AmountPage extends WalletTabsChild implements OnInit {
   private readonly logger = inject(Logger);
   private readonly platform = inject(PlatformProvider);
   private readonly rates = inject(RateProvider);
+  private readonly recipientCheck = inject(RecipientCheck);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly stack = inject(PageStack, { optional: true });
   private readonly statusBar = inject(StatusBar);
@@ -123,8 +125,7 @@ export class AmountPage extends WalletTabsChild implements OnInit {
   override ngOnInit(): void {
     super.ngOnInit();
     // A link may open over a wallet that can't pay it.
-    const coins = this.coin()?.split(',');
-    if (this.wallet && coins?.includes(this.wallet.coin) === false) this.wallet = undefined;
+    if (this.wallet && !this.canPay(this.wallet)) this.wallet = undefined;
     this.entry.setAvailableUnits(this.wallet?.coin);
     const cardName = this.cardName();
     if (!cardName) return;
@@ -201,6 +202,14 @@ export class AmountPage extends WalletTabsChild implements OnInit {
       case undefined:
         this.pay(useSendMax);
     }
+  }
+
+  private canPay(wallet: Wallet): boolean {
+    const toAddress = this.toAddress();
+    return (
+      this.coin()?.split(',').includes(wallet.coin) !== false &&
+      (!toAddress || this.recipientCheck.canPay(wallet, toAddress))
+    );
   }
 
   /** Answers the payment, or nothing when the user closes the modal. */

@@ -869,9 +869,11 @@ it('pays Ethereum on the network of the wallet that it stands in', async () => {
   expect(page.wallet).toBe(wallet);
   expect(page.tx()).toMatchObject({ network: 'testnet', toAddress: await addressOf(wallet) });
 
-  // A shop says which one it means.
+  // A shop says which one it means, and a link may.
+  const { toAddress } = page.tx()!;
   const paypro = { network: 'livenet' } as PayProDetails;
-  expect(open(wallet, { toAddress: page.tx()!.toAddress, paypro }).wallet).toBeUndefined();
+  expect(open(wallet, { toAddress, paypro }).wallet).toBeUndefined();
+  expect(open(wallet, { toAddress: `ethereum:${toAddress}@1` }).wallet).toBeUndefined();
 });
 
 it.each([
@@ -912,14 +914,19 @@ it('tells why there is too little, and offers to send all', async () => {
   open(wallet, params);
   await vi.waitFor(() => expect(told[1]).toContain('enough confirmed funds'));
 
+  // A link has opened over the amount page of another payment.
   stack.isAbove.mockResolvedValue(true);
-  const page = open(wallet, { ...params, amount: 9_000_000 });
+  open(wallet, { ...params, amount: 9_000_000 });
+  await vi.waitFor(() => expect(told.splice(2)).toEqual([told[0]]));
+
+  const typed = { ...params, useSendMax: false };
+  const page = open(wallet, { ...typed, amount: 9_000_000 });
   await ready(page);
   expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
   expect(Number(page.tx()!.amount)).toBe(4_000_000 - page.dryRun()!.fee);
 
   // Enough but for the fee
-  await ready(open(await fund('btc', 4_000_000), { ...params, amount: 4_000_000 }));
+  await ready(open(await fund('btc', 4_000_000), { ...typed, amount: 4_000_000 }));
   expect(told.splice(2)).toEqual(['insufficient-funds', 'miner-fee-notice']);
 });
 
@@ -928,7 +935,7 @@ it('sends all of no other wallet than the one that was too small', async () => {
   const small = await fund('btc', 1_000_000);
   const large = await fund('btc', 9_000_000);
   stack.isAbove.mockResolvedValue(true);
-  const page = openAnywhere({ coin: 'btc', toAddress, amount: 2_000_000 });
+  const page = openAnywhere({ coin: 'btc', toAddress, amount: 2_000_000, useSendMax: false });
   await ready(page);
   expect(page.wallet).toBe(small);
   expect(page.tx()!.sendMax).toBe(true);
@@ -957,6 +964,35 @@ it.each([
     expect(fee / size).toBeCloseTo(requiredFeeRate / 1000, 0);
   },
 );
+
+it('pays by the fee of now where the gas price of a link is too low, but not that of a merchant', async () => {
+  const wallet = await fund('eth', '2000000000000000000');
+  const toAddress = await newAddress('eth');
+  const payment = { toAddress, amount: '100000000000000000', requiredFeeRate: '20' };
+  const tooLow = 'The miner fee is too low right now. The payment would get stuck.';
+  const paypro = { network: 'livenet' } as PayProDetails;
+  const unpayable = open(wallet, { ...payment, paypro });
+  await vi.waitFor(() => expect(told.splice(0)).toEqual([tooLow]));
+  expect(unpayable.canApprove()).toBe(false);
+
+  const page = open(wallet, payment);
+  await ready(page);
+  expect(page.merchantFeeLabel()).toBe('');
+  await page.approve();
+  expect(told.splice(0)).toEqual(['FinishModalPage']);
+
+  const late = open(wallet, { ...payment, requiredFeeRate: 10e9 });
+  await ready(late);
+  await services.setGasPrice(30);
+  try {
+    await late.approve();
+    await late.approve();
+  } finally {
+    await services.setGasPrice(6.4);
+  }
+  expect(told).toEqual([tooLow, 'FinishModalPage']);
+  expect(await services.fundsOf('eth', toAddress)).toBe(200_000_000_000_000_000n);
+});
 
 it('pays several at once, in one payment', async () => {
   const wallet = await fund('bch', 9_000_000);
@@ -1068,9 +1104,14 @@ it('pays several once, in whichever order they are typed again', async () => {
   expect(await services.fundsOf('btc', payees[0])).toBe(100_000n);
 });
 
-it.each(['btc', 'eth'] as const)('pays what a shop asks for in %s', async (coin) => {
-  const wallet = await fund(coin, coin === 'btc' ? 9_000_000 : '1000000000000000000');
-  const payProUrl = await services.createInvoice(50);
+it.each([
+  ['btc', 50, 'USD'],
+  ['eth', 50, 'USD'],
+  // A number holds more digits of it than it shows.
+  ['eth', 36.990003, 'ETH'],
+] as const)('pays what a shop asks for in %s: %d %s', async (coin, price, currency) => {
+  const wallet = await fund(coin, coin === 'btc' ? 9_000_000 : '40000000000000000000');
+  const payProUrl = await services.createInvoice(price, { currency });
   const paypro = (await device.get(PayproProvider).getPayProDetails(payProUrl, coin))!;
   const { amount, toAddress, data, requiredFeeRate } = paypro;
   const page = open(wallet, {

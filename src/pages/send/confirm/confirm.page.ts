@@ -88,7 +88,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   readonly amount = input<number | string>();
   readonly toAddress = input<string>();
   readonly coin = input.required<CoinCode>();
-  /** Where the address doesn't tell it. */
+  /** Of `recipients`. */
   readonly network = input<NetworkName>();
   readonly useSendMax = input<boolean>();
   readonly description = input<string>();
@@ -268,7 +268,9 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
         ...this.profileProvider.getWallets({ coin, network: 'livenet' }),
         ...this.profileProvider.getWallets({ coin }),
       ];
-      return this.network() ?? this.paypro()?.network ?? payer?.network ?? 'livenet';
+      // A link may be for the main one alone.
+      const [fit] = this.address.getCoinsAndNetworks(this.toAddress() ?? '', payer?.network);
+      return this.paypro()?.network ?? fit?.network ?? 'livenet';
     }
     const libraries = {
       btc: this.twc.getTavrin(),
@@ -362,10 +364,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE } = this.twc.getErrors();
       if (error instanceof INSUFFICIENT_FUNDS) {
         await this.tellInsufficientFunds(tx, wallet);
-      } else if (
-        error instanceof INSUFFICIENT_FUNDS_FOR_FEE &&
-        (await this.stack.isAbove('AmountPage'))
-      ) {
+      } else if (error instanceof INSUFFICIENT_FUNDS_FOR_FEE && (await this.isAmountTyped())) {
         // Someone who types the whole balance means to send it all.
         this.showInsufficientFundsInfoSheet(tx, wallet);
       } else {
@@ -487,8 +486,9 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       return await this.fees.getTxp(tx, wallet, false);
     } catch (error) {
       // The next try is held against what it costs now.
-      const { FEE_RISEN } = this.twc.getErrors();
-      if (error instanceof FEE_RISEN) await this.updateTx(tx, wallet, { clearCache: true });
+      const { FEE_RISEN, FEE_TOO_LOW } = this.twc.getErrors();
+      const isOutdated = error instanceof FEE_RISEN || (error instanceof FEE_TOO_LOW && !tx.paypro);
+      if (isOutdated) await this.updateTx(tx, wallet, { clearCache: true });
       throw error;
     }
   }
@@ -554,11 +554,17 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   private async tellInsufficientFunds(tx: PaymentRecord, wallet: Wallet): Promise<void> {
     if (this.showUseUnconfirmedMsg(tx, wallet)) {
       this.tellShortage('unconfirmed');
-    } else if (await this.stack.isAbove('AmountPage')) {
+    } else if (await this.isAmountTyped()) {
       this.showInsufficientFundsInfoSheet(tx, wallet);
     } else {
       this.tellShortage('locked');
     }
+  }
+
+  /** Whether it was on the page beneath. A link may open over that of another payment. */
+  private async isAmountTyped(): Promise<boolean> {
+    // No link tells whether to send all.
+    return this.useSendMax() !== undefined && (await this.stack.isAbove('AmountPage'));
   }
 
   private tellShortage(shortage: keyof typeof SHORTAGES): void {

@@ -9,6 +9,7 @@ import { Logger } from '../../../providers/logger/logger';
 import { OnGoingProcessProvider } from '../../../providers/on-going-process/on-going-process.provider';
 import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { TranslateProvider } from '../../../providers/translate/translate.provider';
+import { TwcProvider } from '../../../providers/twc/twc.provider';
 import { UTXO_COINS } from '../../../providers/wallet/coins';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { getFeeRate, isHighFee } from '../../payment/miner-fee';
@@ -46,6 +47,7 @@ export class FeeChoice {
   private readonly sendMax = inject(SendMax);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly translate = inject(TranslateProvider);
+  private readonly twc = inject(TwcProvider);
   private readonly walletProvider = inject(WalletProvider);
 
   /** The call of `updateTx` that counts. What earlier ones find out comes too late. */
@@ -148,7 +150,15 @@ export class FeeChoice {
       const txp = await this.getTxp(tx, wallet, true);
       if (!isOutdated()) this.showDryRun(tx, txp, terms);
     } catch (error) {
-      if (!isOutdated()) throw error;
+      if (isOutdated()) return;
+      const { FEE_TOO_LOW } = this.twc.getErrors();
+      const isOldPrice = error instanceof FEE_TOO_LOW && this.usingMerchantFee() && !tx.paypro;
+      if (!isOldPrice) throw error;
+      // A link may be older than what the network charges now. No merchant waits for its price.
+      this.usingMerchantFee.set(false);
+      this.merchantFeeLabel.set('');
+      this.useDefaultLevel(tx);
+      await this.updateTx(tx, wallet, opts);
     } finally {
       if (!isOutdated()) this.endUpdate();
     }

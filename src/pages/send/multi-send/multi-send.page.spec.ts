@@ -45,6 +45,7 @@ async function scan(coin: string, value: string) {
 it.each([
   ['btc', ADDRESS, 'payable'],
   ['btc', `bitcoin:${ADDRESS}?amount=1`, 'payable'],
+  ['btc', `\u200e${ADDRESS}\n`, 'payable'],
   ['btc', `norvane:${ADDRESS}`, 'default-error'],
   ['btc', 'bitcoin:?r=https%3A%2F%2Fexample.org', 'invalid'],
   ['btc', 'mipcBbFg9gMiCh81Kj8tqqdgoZub1ZJRfn', 'default-error'],
@@ -62,7 +63,7 @@ it.each([
 });
 
 it.each([
-  ['btc', `bitcoin:${ADDRESS}?amount=1.5`],
+  ['btc', `\u200ebitcoin:${ADDRESS}?amount=1.5\n`],
   ['nvx', `norvane:${ADDRESS}?amount=1.5`],
 ])('takes the amount of a %s link', async (coin, link) => {
   const { fixture, element } = await scan(coin, link);

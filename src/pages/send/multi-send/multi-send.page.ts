@@ -7,6 +7,7 @@ import { ShortAddress } from '../../../components/short-address/short-address.co
 import { NothingLearns } from '../../../directives/nothing-learns/nothing-learns';
 import { WalletCoin } from '../../../directives/wallet-coin/wallet-coin';
 import { coinText } from '../../../models/amounts';
+import { readCode } from '../../../models/pasted-text';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
 import { AddressProvider } from '../../../providers/address/address.provider';
 import { EventsProvider } from '../../../providers/events/events.provider';
@@ -95,7 +96,7 @@ export class MultiSendPage extends WalletTabsChild {
 
   protected async processInput(typed: string): Promise<void> {
     this.search.set(typed);
-    const text = typed.trim();
+    const text = readCode(typed);
     if (!text) return;
     const type = this.incomingData.parseData(text)?.type;
     const isAddress = validDataTypeMap.includes(type);
@@ -108,7 +109,7 @@ export class MultiSendPage extends WalletTabsChild {
 
   /** A link has its amount with it. Without one, its card asks for it. */
   protected async newRecipient(): Promise<void> {
-    const text = this.search().trim();
+    const text = readCode(this.search());
     const type = this.incomingData.parseData(text)?.type;
     const coin = type && COIN_OF_URI[type];
     if (coin) {

@@ -6,6 +6,7 @@ import { LabelTip } from '../../../../components/label-tip/label-tip.component';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { NothingLearns } from '../../../../directives/nothing-learns/nothing-learns';
 import { fieldClasses } from '../../../../models/field-classes';
+import { readCode } from '../../../../models/pasted-text';
 import { TranslatePipe } from '../../../../pipes/translate.pipe';
 import { AddressBookProvider } from '../../../../providers/address-book/address-book.provider';
 import {
@@ -66,7 +67,7 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
       required(path.address);
       validate(path.address, ({ value }) => {
         // A save that failed leaves the scheme in the field.
-        const text = value().trim();
+        const text = readCode(value());
         const texts = [text, text.replace(this.coinSelector(), '')];
         const isValid = texts.some((value) => !this.addressValidator.isValid({ value }));
         return isValid && this.fitsChosenCoin(text) ? undefined : { kind: 'Invalid Address' };
@@ -122,11 +123,12 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
   }
 
   private readonly updateAddressHandler = ({ value }: { value: string }): void => {
-    this.coinSelector.set(this.prefixFor(value));
+    const text = readCode(value);
+    this.coinSelector.set(this.prefixFor(text));
     // The code of another coin stays whole, and is refused: its address may look like one of this coin.
     // What else a payment link asks for doesn't matter.
-    const isValid = this.addresses.isValid(value.split('?')[0]);
-    const address = isValid ? this.addresses.extractAddress(value) : value;
+    const isValid = this.addresses.isValid(text.split('?')[0]);
+    const address = isValid ? this.addresses.extractAddress(text) : text;
     this.values.update((values) => ({ ...values, address }));
   };
 
@@ -140,7 +142,7 @@ export class AddressbookAddPage implements OnInit, OnDestroy {
   }
 
   private async save(): Promise<void> {
-    const text = this.values().address.trim();
+    const text = readCode(this.values().address);
     const address = this.prefixFor(text) + withoutCapitals(this.addresses.extractAddress(text));
     this.values.update((values) => ({ ...values, address }));
     try {
