@@ -37,7 +37,13 @@ export class ExpiryCountdown {
     this.setExpirationTime();
   }
 
-  setExpirationTime(): void {
+  /** Looks at the clock anew: the timer may have stood still while the phone slept. */
+  hasExpired(): boolean {
+    this.setExpirationTime();
+    return this.expired();
+  }
+
+  private setExpirationTime(): void {
     const now = (this.payer() ?? this.twc.getClient()).serviceTime();
     const left = this.expiry - Math.floor(now / 1000);
     this.left.set(Number.isNaN(left) ? undefined : left);

@@ -494,9 +494,7 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
   }
 
   private refuseIfExpired(): void {
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    if (!this.paymentExpired()) return;
+    if (!this.countDown.hasExpired()) return;
     throw new Error(this.translate.instant('This bitcoin payment request has expired.'));
   }
 

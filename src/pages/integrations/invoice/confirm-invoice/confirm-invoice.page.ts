@@ -294,7 +294,7 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
         return txp;
       },
       requireOpen: () => {
-        if (this.hasExpired()) throw new Error(this.translate.instant(EXPIRED));
+        if (this.countDown.hasExpired()) throw new Error(this.translate.instant(EXPIRED));
       },
       fits: (earlier) => earlier.amount === shownAmount && !this.refusalOf(earlier, shownFee),
     });
@@ -317,19 +317,13 @@ export class ConfirmInvoicePage extends WalletTabsChild implements OnInit, OnDes
 
   /** Why a payment that was created isn't made. */
   private refusalOf({ amount, fee }: Txp, shownFee: number): string | undefined {
-    if (this.hasExpired()) return this.translate.instant(EXPIRED);
+    if (this.countDown.hasExpired()) return this.translate.instant(EXPIRED);
     const isAsShown =
       amount + fee <= (amount + shownFee) * TOLERANCE.total && fee <= shownFee * TOLERANCE.fee;
     if (isAsShown) return undefined;
     return this.translate.instant(
       'The miner fee has risen. Please check the payment and try again.',
     );
-  }
-
-  private hasExpired(): boolean {
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    return this.paymentExpired();
   }
 
   /** Lets the next try begin with the choice of a wallet. */

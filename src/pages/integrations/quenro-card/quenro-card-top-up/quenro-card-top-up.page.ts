@@ -359,15 +359,12 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
       invoiceId,
       price: this.price(),
       needsKey: true,
-      create: () => {
-        // Its timer may have stood still while the phone slept.
-        this.countDown.setExpirationTime();
-        return this.paymentExpired()
+      create: () =>
+        this.countDown.hasExpired()
           ? Promise.reject(
               new Error(this.translate.instant('This invoice payment request has expired.')),
             )
-          : Promise.resolve(txp);
-      },
+          : Promise.resolve(txp),
       // An earlier try fits if it was this very payment.
       fits: ({ id }) => id === txp.id,
     });

@@ -386,9 +386,7 @@ export class ShapeshiftConfirmPage {
   }
 
   private requireOffer(): void {
-    // Its timer may have stood still while the phone slept.
-    this.countDown.setExpirationTime();
-    if (!this.paymentExpired()) return;
+    if (!this.countDown.hasExpired()) return;
     throw new Error(this.translate.instant('This offer has expired. Please try again.'));
   }
 
