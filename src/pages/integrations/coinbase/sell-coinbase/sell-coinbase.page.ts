@@ -18,8 +18,8 @@ import { ConfigProvider } from '../../../../providers/config/config.provider';
 import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
 import { type Price, Worth } from '../../../../providers/payments/worth';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { memoFor } from '../../../payment/invoice-payment';
 import { isHighFee } from '../../../payment/miner-fee';
-import { memoFor } from '../../invoice/invoice-payment';
 import { ACCOUNT_CHANGED, TRADE_IMPORTS, TradePage, textOf } from '../trade-page';
 
 /** Milliseconds from one look for the coins at the exchange to the next. */

@@ -32,6 +32,7 @@ import { ReplaceParametersProvider } from '../../../../providers/replace-paramet
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../../page-frame';
+import { InvoicePayment, StepFailure, memoFor, step } from '../../../payment/invoice-payment';
 import { isHighFee } from '../../../payment/miner-fee';
 import { PayerChoice } from '../../../payment/payer-choice';
 import { PayerLine } from '../../../payment/payer-line.component';
@@ -40,7 +41,6 @@ import { PaymentScreen } from '../../../payment/payment-screen';
 import { Preparation } from '../../../payment/preparation';
 import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
-import { InvoicePayment, StepFailure, memoFor, step } from '../../invoice/invoice-payment';
 import { BrandIcon } from '../brand-icon';
 import { CardTermsComponent } from '../card-details/card-terms/card-terms';
 

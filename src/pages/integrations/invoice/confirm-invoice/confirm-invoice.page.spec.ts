@@ -12,7 +12,7 @@ import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../../testing/device';
 import { LocalServices } from '../../../../testing/local-services';
-import { InvoicePayment } from '../invoice-payment';
+import { InvoicePayment } from '../../../payment/invoice-payment';
 import { ConfirmInvoicePage } from './confirm-invoice.page';
 
 /** Invoices of a real shop, paid at the real wallet service, with all but the screen. */

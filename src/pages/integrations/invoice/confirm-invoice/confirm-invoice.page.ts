@@ -33,6 +33,13 @@ import { TranslateProvider } from '../../../../providers/translate/translate.pro
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
+import {
+  InvoicePayment,
+  StepFailure,
+  memoFor,
+  step,
+  toFeePerKb,
+} from '../../../payment/invoice-payment';
 import { isHighFee } from '../../../payment/miner-fee';
 import { PayerChoice } from '../../../payment/payer-choice';
 import { PayerLine } from '../../../payment/payer-line.component';
@@ -41,7 +48,6 @@ import { PaymentScreen } from '../../../payment/payment-screen';
 import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
 import { WalletTabsChild } from '../../../wallet-tabs/wallet-tabs-child';
-import { InvoicePayment, StepFailure, memoFor, step, toFeePerKb } from '../invoice-payment';
 
 /** What invoices are paid in. The first wallet that can pay is chosen. */
 const COINS: readonly CoinCode[] = ['btc', 'bch', 'eth'];

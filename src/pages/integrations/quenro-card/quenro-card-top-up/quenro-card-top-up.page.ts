@@ -39,6 +39,7 @@ import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.prov
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
+import { InvoicePayment, StepFailure, memoFor, step } from '../../../payment/invoice-payment';
 import { isHighFee } from '../../../payment/miner-fee';
 import { PayerChoice } from '../../../payment/payer-choice';
 import { PayerLine } from '../../../payment/payer-line.component';
@@ -48,7 +49,6 @@ import { Preparation } from '../../../payment/preparation';
 import { SendMax } from '../../../payment/send-max';
 import { WorthNotice } from '../../../payment/worth-notice.component';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
-import { InvoicePayment, StepFailure, memoFor, step } from '../../invoice/invoice-payment';
 
 /** What the user is asked to approve, in base units. */
 interface Payment {

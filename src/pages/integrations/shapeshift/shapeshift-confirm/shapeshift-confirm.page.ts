@@ -32,12 +32,12 @@ import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.prov
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
+import { memoFor } from '../../../payment/invoice-payment';
 import { getFeeRate, isHighFee } from '../../../payment/miner-fee';
 import { type MadePayment, PaymentFinish } from '../../../payment/payment-finish';
 import { PaymentScreen } from '../../../payment/payment-screen';
 import { SendMax } from '../../../payment/send-max';
 import { ApprovalFooter } from '../../../slide-to-accept/approval-footer.component';
-import { memoFor } from '../../invoice/invoice-payment';
 import { toStatus } from '../shift-status';
 
 /** Amounts of a proposal that was made, in base units. */

@@ -1,16 +1,16 @@
 import { Injectable, inject } from '@angular/core';
 import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
-import type { Wallet } from '../../../models/wallet';
-import { ConfigProvider } from '../../../providers/config/config.provider';
-import { FeeProvider } from '../../../providers/fee/fee.provider';
-import { IncomingDataProvider } from '../../../providers/incoming-data/incoming-data.provider';
-import type { Invoice } from '../../../providers/invoice/invoice';
-import { Logger } from '../../../providers/logger/logger';
-import { PayproProvider } from '../../../providers/paypro/paypro.provider';
-import { RateProvider } from '../../../providers/rate/rate.provider';
-import { TranslateProvider } from '../../../providers/translate/translate.provider';
-import { TxFormatProvider } from '../../../providers/tx-format/tx-format.provider';
-import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import type { Wallet } from '../../models/wallet';
+import { ConfigProvider } from '../../providers/config/config.provider';
+import { FeeProvider } from '../../providers/fee/fee.provider';
+import { IncomingDataProvider } from '../../providers/incoming-data/incoming-data.provider';
+import type { Invoice } from '../../providers/invoice/invoice';
+import { Logger } from '../../providers/logger/logger';
+import { PayproProvider } from '../../providers/paypro/paypro.provider';
+import { RateProvider } from '../../providers/rate/rate.provider';
+import { TranslateProvider } from '../../providers/translate/translate.provider';
+import { TxFormatProvider } from '../../providers/tx-format/tx-format.provider';
+import { WalletProvider } from '../../providers/wallet/wallet.provider';
 
 /** A step that failed, with the title that it is told under. */
 export class StepFailure extends Error {
