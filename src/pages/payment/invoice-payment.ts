@@ -6,6 +6,7 @@ import { FeeProvider } from '../../providers/fee/fee.provider';
 import { IncomingDataProvider } from '../../providers/incoming-data/incoming-data.provider';
 import type { Invoice } from '../../providers/invoice/invoice';
 import { Logger } from '../../providers/logger/logger';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
 import { PayproProvider } from '../../providers/paypro/paypro.provider';
 import { RateProvider } from '../../providers/rate/rate.provider';
 import { TranslateProvider } from '../../providers/translate/translate.provider';
@@ -51,6 +52,7 @@ export class InvoicePayment {
   private readonly feeProvider = inject(FeeProvider);
   private readonly incomingData = inject(IncomingDataProvider);
   private readonly logger = inject(Logger);
+  private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly payPro = inject(PayproProvider);
   private readonly rates = inject(RateProvider);
   private readonly translate = inject(TranslateProvider);
@@ -83,6 +85,38 @@ export class InvoicePayment {
       );
     }
     return request;
+  }
+
+  /**
+   * Creates the payment of an invoice, for the user to approve.
+   * @param notEnabled is thrown if the service doesn't take the coin.
+   */
+  async prepare(
+    wallet: Wallet,
+    invoice: Invoice,
+    notEnabled: Error,
+    notes: PaymentNotes,
+  ): Promise<Txp> {
+    const payProDetails = await this.requireRequest(wallet, invoice, notEnabled);
+    this.onGoingProcess.set('loadingTxInfo');
+    return step(
+      this.translate.instant('Could not create transaction'),
+      this.createTx(wallet, payProDetails, notes),
+    );
+  }
+
+  /** Like `fetchRequest`, but it fails with what people are to be told. */
+  async requireRequest(
+    wallet: Wallet,
+    invoice: Invoice,
+    notEnabled: Error,
+  ): Promise<PayProDetails> {
+    const payProDetails = await step(
+      this.translate.instant('Error in Payment Protocol'),
+      this.fetchRequest(wallet, invoice),
+    );
+    if (!payProDetails) throw notEnabled;
+    return payProDetails;
   }
 
   async createTx(

@@ -32,7 +32,7 @@ import { ReplaceParametersProvider } from '../../../../providers/replace-paramet
 import { TranslateProvider } from '../../../../providers/translate/translate.provider';
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../../page-frame';
-import { InvoicePayment, StepFailure, memoFor, step } from '../../../payment/invoice-payment';
+import { InvoicePayment, StepFailure, memoFor } from '../../../payment/invoice-payment';
 import { isHighFee } from '../../../payment/miner-fee';
 import { PayerChoice } from '../../../payment/payer-choice';
 import { PayerLine } from '../../../payment/payer-line.component';
@@ -294,26 +294,13 @@ export class ConfirmCardPurchasePage implements OnInit {
     return { order, invoice };
   }
 
-  private async createPayment(
-    wallet: Wallet,
-    invoice: Invoice,
-    amountUnitStr: string,
-  ): Promise<Txp> {
-    const payProDetails = await step(
-      this.translate.instant('Error in Payment Protocol'),
-      this.payment.fetchRequest(wallet, invoice),
-    );
-    if (!payProDetails) throw this.notEnabled();
-    this.onGoingProcess.set('loadingTxInfo');
+  private createPayment(wallet: Wallet, invoice: Invoice, amountUnitStr: string): Promise<Txp> {
     const text = this.translate.instant('{{amountUnitStr}} Gift Card');
-    return step(
-      this.translate.instant('Could not create transaction'),
-      this.payment.createTx(wallet, payProDetails, {
-        message: memoFor(wallet, this.replaceParameters.replace(text, { amountUnitStr })),
-        customData: { giftCardName: this.cardName(), service: 'giftcards' },
-        bchPrefix: false,
-      }),
-    );
+    return this.payment.prepare(wallet, invoice, this.notEnabled(), {
+      message: memoFor(wallet, this.replaceParameters.replace(text, { amountUnitStr })),
+      customData: { giftCardName: this.cardName(), service: 'giftcards' },
+      bchPrefix: false,
+    });
   }
 
   // The payment

@@ -10,7 +10,7 @@ import {
   viewChild,
 } from '@angular/core';
 import { IonItem, IonLabel, IonList, IonListHeader } from '@ionic/angular';
-import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
+import type { CoinCode, Txp } from 'wallet-client';
 import { coins } from 'wallet-client/coins';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
@@ -39,7 +39,7 @@ import { TwcErrorProvider } from '../../../../providers/twc-error/twc-error.prov
 import { TxFormatProvider } from '../../../../providers/tx-format/tx-format.provider';
 import { PAGE_FRAME } from '../../../page-frame';
 import { ExpiryCountdown } from '../../../payment/expiry-countdown';
-import { InvoicePayment, StepFailure, memoFor, step } from '../../../payment/invoice-payment';
+import { InvoicePayment, StepFailure, memoFor } from '../../../payment/invoice-payment';
 import { isHighFee } from '../../../payment/miner-fee';
 import { PayerChoice } from '../../../payment/payer-choice';
 import { PayerLine } from '../../../payment/payer-line.component';
@@ -281,7 +281,8 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
 
   /** The next invoice has other data of the same length. None takes more gas than data without zeros. */
   private async payeeOf(wallet: Wallet, invoice: Invoice) {
-    const { toAddress, data } = await this.fetchRequest(wallet, invoice);
+    const request = await this.invoices.requireRequest(wallet, invoice, this.notEnabled());
+    const { toAddress, data } = request;
     return { toAddress, data: data && '0x'.padEnd(data.length, 'f') };
   }
 
@@ -301,27 +302,13 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
     throw this.notEnabled();
   }
 
-  private async fetchRequest(wallet: Wallet, invoice: Invoice): Promise<PayProDetails> {
-    const payProDetails = await step(
-      this.translate.instant('Error in Payment Protocol'),
-      this.invoices.fetchRequest(wallet, invoice),
-    );
-    if (!payProDetails) throw this.notEnabled();
-    return payProDetails;
-  }
-
-  private async createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
-    const payProDetails = await this.fetchRequest(wallet, invoice);
-    this.onGoingProcess.set('loadingTxInfo');
-    return step(
-      this.translate.instant('Could not create transaction'),
-      this.invoices.createTx(wallet, payProDetails, {
-        message: memoFor(wallet, `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`),
-        customData: { service: 'debitcard' },
-        bchPrefix: false,
-        feeRateText: 'Using merchant fee rate (for debit card):',
-      }),
-    );
+  private createTopUp(wallet: Wallet, invoice: Invoice): Promise<Txp> {
+    return this.invoices.prepare(wallet, invoice, this.notEnabled(), {
+      message: memoFor(wallet, `${this.amountUnitStr()} to ${this.card()!.lastFourDigits}`),
+      customData: { service: 'debitcard' },
+      bchPrefix: false,
+      feeRateText: 'Using merchant fee rate (for debit card):',
+    });
   }
 
   // The payment
