@@ -76,6 +76,22 @@ export class PaymentFinish {
     this.events.publish('OpenWallet', wallet);
   }
 
+  /**
+   * Tells how a payment ended, before its page leads on to what was paid for. If that page is out of
+   * sight, it goes instead, and this gives true.
+   */
+  async tellEnd(
+    screen: PaymentScreen,
+    purpose: string,
+    { isEarlier, txp }: Pick<MadePayment, 'isEarlier' | 'txp'>,
+    texts: FinishTexts,
+  ): Promise<boolean> {
+    const toTell = isEarlier ? this.textsOfEarlier(txp) : texts;
+    const modal = await this.tell(purpose, await this.nameUnseen(screen, { txp }, toTell));
+    await modal.closed;
+    return screen.leaveUnseen();
+  }
+
   /** Until people can read that it was made, the next try has to find it: the app may end before. */
   async tell(
     purpose: string,
@@ -95,7 +111,7 @@ export class PaymentFinish {
   }
 
   /** Names the amount if another page is in sight by now: people would take that one for paid. */
-  async nameUnseen(
+  private async nameUnseen(
     screen: PaymentScreen,
     { txp }: Pick<MadePayment, 'txp'>,
     texts: FinishTexts,

@@ -365,19 +365,16 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   /** Tells how the payment ended, and opens the page of the card. */
   private async openFinishModal(
     { credentials }: Wallet,
-    { isEarlier, txp }: Pick<MadePayment, 'isEarlier' | 'txp'>,
+    payment: Pick<MadePayment, 'isEarlier' | 'txp'>,
   ): Promise<void> {
     this.onGoingProcess.clear();
     const finishComment =
       credentials.m === 1
         ? this.translate.instant('Funds were added to debit card')
         : this.translate.instant('Transaction initiated');
-    const texts = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText: '', finishComment };
-    const named = await this.finish.nameUnseen(this.screen, { txp }, texts);
-    await (
-      await this.finish.tell(this.purpose(), named)
-    ).closed;
-    if (await this.screen.leaveUnseen()) return;
+    const texts = { finishText: '', finishComment };
+    const isGone = await this.finish.tellEnd(this.screen, this.purpose(), payment, texts);
+    if (isGone) return;
     await this.stack.popToRoot({ animated: false });
     void this.statusBar.styleDefault();
     await this.stack.push('QuenroCardPage', { id: this.id() }, { animated: false });

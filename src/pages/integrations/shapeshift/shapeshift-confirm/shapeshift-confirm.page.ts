@@ -468,18 +468,11 @@ export class ShapeshiftConfirmPage {
     await this.save(...news).catch((error) => this.logger.error(error));
   }
 
-  private async openFinishModal({
-    isEarlier,
-    txp,
-  }: Pick<MadePayment, 'isEarlier' | 'txp'>): Promise<void> {
-    const isLeft = txp?.status === 'pending';
+  private async openFinishModal(payment: Pick<MadePayment, 'isEarlier' | 'txp'>): Promise<void> {
+    const isLeft = payment.txp?.status === 'pending';
     const finishText = isLeft ? this.translate.instant('Proposal created') : 'Transaction Sent';
-    const texts = isEarlier ? this.finish.textsOfEarlier(txp) : { finishText };
-    const named = await this.finish.nameUnseen(this.screen, { txp }, texts);
-    await (
-      await this.finish.tell(this.purpose(), named)
-    ).closed;
-    if (await this.screen.leaveUnseen()) return;
+    const isGone = await this.finish.tellEnd(this.screen, this.purpose(), payment, { finishText });
+    if (isGone) return;
     await this.stack.popToRoot({ animated: false });
     await this.stack.push('ShapeshiftPage', {}, { animated: false });
   }
