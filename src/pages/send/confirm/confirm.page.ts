@@ -272,12 +272,8 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
       const [fit] = this.address.getCoinsAndNetworks(this.toAddress() ?? '', payer?.network);
       return this.paypro()?.network ?? fit?.network ?? 'livenet';
     }
-    const libraries = {
-      btc: this.twc.getTavrin(),
-      bch: this.twc.getTavrinCash(),
-      nvx: this.twc.getTavrinNorvane(),
-    };
-    return new libraries[coin].Address(toAddress).network;
+    const { Address } = this.twc.getTavrinOf(coin);
+    return new Address(toAddress).network;
   }
 
   /** Writes into the list of the page before, which shares it. */
