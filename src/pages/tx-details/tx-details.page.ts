@@ -46,6 +46,7 @@ import { showNote } from '../../providers/wallet/wallet-history';
 import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
 import { PAGE_FRAME } from '../page-frame';
+import { getFeeRate } from '../payment/miner-fee';
 
 const TEXTS = translatable({
   sent: { title: 'Sent Funds', done: 'Sent', pending: 'Sending' },
@@ -156,7 +157,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     if (!fees || this.unpaidText()) return undefined;
     return {
       fiat: this.txFormat.formatAlternativeStr(this.wallet.coin, fees),
-      rate: `${((fees / (amount + fees)) * 100).toFixed(2)}%`,
+      rate: `${getFeeRate(amount, fees).toFixed(2)}%`,
     };
   });
   protected readonly actionList = computed((): TimelineEntry[] => {

@@ -58,6 +58,7 @@ import { WalletProvider } from '../../providers/wallet/wallet.provider';
 import { FINISH_MODAL } from '../finish/finish-modal';
 import { MultipleOutputsPage } from '../includes/multiple-outputs/multiple-outputs';
 import { ExpiryCountdown } from '../payment/expiry-countdown';
+import { getFeeRate } from '../payment/miner-fee';
 import { ApprovalFooter } from '../slide-to-accept/approval-footer.component';
 
 /** A proposal with what this page knows of it. */
@@ -223,7 +224,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   private displayFeeValues({ amount, fee, feeLevel = '' }: Txp) {
     return {
       feeFiatStr: this.txFormat.formatAlternativeStr(this.wallet.coin, fee),
-      feeRateStr: `${((fee / (amount + fee)) * 100).toFixed(2)}%`,
+      feeRateStr: `${getFeeRate(amount, fee).toFixed(2)}%`,
       feeLevelName: this.fees.getFeeOpts()[feeLevel],
     };
   }

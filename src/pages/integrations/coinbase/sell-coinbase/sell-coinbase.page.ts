@@ -15,6 +15,7 @@ import {
   ask,
 } from '../../../../providers/coinbase/records';
 import { ConfigProvider } from '../../../../providers/config/config.provider';
+import { FeeProvider } from '../../../../providers/fee/fee.provider';
 import { type PaymentEnd, Payments } from '../../../../providers/payments/payments.provider';
 import { type Price, Worth } from '../../../../providers/payments/worth';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
@@ -62,6 +63,7 @@ export class SellCoinbasePage extends TradePage {
 
   private readonly app = inject(AppProvider);
   private readonly config = inject(ConfigProvider);
+  private readonly fees = inject(FeeProvider);
   private readonly payments = inject(Payments);
   private readonly sheets = inject(ActionSheetProvider);
   private readonly walletProvider = inject(WalletProvider);
@@ -213,13 +215,12 @@ export class SellCoinbasePage extends TradePage {
   private createTx(wallet: Wallet, amount: number, dryRun: boolean): Promise<Txp> {
     const toAddress = this.deposit!.address;
     const message = memoFor(wallet, 'Sell bitcoin (Coinbase)');
-    const { spendUnconfirmed, settings } = this.config.get().wallet;
     return this.walletProvider.createTx(wallet, {
       outputs: [{ toAddress, amount, message }],
       message,
       payProUrl: '',
-      excludeUnconfirmedUtxos: !spendUnconfirmed,
-      feeLevel: settings.feeLevel || 'normal',
+      excludeUnconfirmedUtxos: !this.config.get().wallet.spendUnconfirmed,
+      feeLevel: this.fees.getCurrentFeeLevel(),
       dryRun,
     });
   }
