@@ -1,15 +1,13 @@
 import { Component, inject, input, signal } from '@angular/core';
 import {
-  IonButton,
   IonButtons,
   IonContent,
   IonHeader,
-  IonIcon,
   IonSearchbar,
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { close } from 'ionicons/icons';
+import { BarCloseButton } from '../../../components/bar-close-button/bar-close-button.component';
 import { SearchName } from '../../../directives/search-name/search-name';
 import type { Wallet } from '../../../models/wallet';
 import { TranslatePipe } from '../../../pipes/translate.pipe';
@@ -23,11 +21,10 @@ import { TransferToPage } from '../transfer-to/transfer-to.page';
 @Component({
   selector: 'page-transfer-to-modal',
   imports: [
-    IonButton,
+    BarCloseButton,
     IonButtons,
     IonContent,
     IonHeader,
-    IonIcon,
     IonSearchbar,
     IonTitle,
     IonToolbar,
@@ -39,9 +36,7 @@ import { TransferToPage } from '../transfer-to/transfer-to.page';
     <ion-header>
       <ion-toolbar>
         <ion-buttons slot="start">
-          <ion-button [attr.aria-label]="'Close' | translate" (click)="close()">
-            <ion-icon slot="icon-only" [icon]="closeIcon" aria-hidden="true" />
-          </ion-button>
+          <bar-close-button (click)="close()" />
         </ion-buttons>
         <ion-title>{{ 'Transfer to' | translate }}</ion-title>
       </ion-toolbar>
@@ -67,7 +62,6 @@ export class TransferToModalPage {
   /** The one that pays. */
   readonly wallet = input.required<Wallet>();
 
-  protected readonly closeIcon = close;
   protected readonly search = signal('');
   private readonly overlay = inject(Overlay);
 

@@ -5,14 +5,13 @@ import {
   IonContent,
   IonFooter,
   IonHeader,
-  IonIcon,
   IonInfiniteScroll,
   IonInfiniteScrollContent,
   IonTitle,
   IonToolbar,
 } from '@ionic/angular';
-import { close } from 'ionicons/icons';
 import type { CoinCode } from 'wallet-client';
+import { BarCloseButton } from '../../../../../../components/bar-close-button/bar-close-button.component';
 import { wait } from '../../../../../../models/wait';
 import { TranslatePipe } from '../../../../../../pipes/translate.pipe';
 import { AppProvider } from '../../../../../../providers/app/app.provider';
@@ -30,12 +29,12 @@ const PART = 100;
   selector: 'page-all-addresses',
   imports: [
     AddressListComponent,
+    BarCloseButton,
     IonButton,
     IonButtons,
     IonContent,
     IonFooter,
     IonHeader,
-    IonIcon,
     IonInfiniteScroll,
     IonInfiniteScrollContent,
     IonTitle,
@@ -46,9 +45,7 @@ const PART = 100;
     <ion-header>
       <ion-toolbar>
         <ion-buttons slot="start">
-          <ion-button [attr.aria-label]="'Close' | translate" (click)="dismiss()">
-            <ion-icon slot="icon-only" [icon]="icon" aria-hidden="true" />
-          </ion-button>
+          <bar-close-button (click)="dismiss()" />
         </ion-buttons>
         <ion-title>{{ 'All addresses' | translate }}</ion-title>
       </ion-toolbar>
@@ -83,7 +80,6 @@ export class AllAddressesPage {
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
   private readonly overlay = inject<Overlay<void>>(Overlay);
 
-  protected readonly icon = close;
   protected readonly isPhoneShell = inject(PlatformProvider).isPhoneShell;
   protected readonly allAddresses = computed(() => [...this.noBalance(), ...this.withBalance()]);
   protected readonly shown = signal(PART);
