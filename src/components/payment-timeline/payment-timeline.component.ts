@@ -1,4 +1,5 @@
 import { Component, computed, inject, input } from '@angular/core';
+import type { TxpAction } from 'wallet-client';
 import { translatable } from '../../models/translatable';
 import { TranslatePipe } from '../../pipes/translate.pipe';
 import { DateFormat } from '../../platform/date-format/date-format';
@@ -10,6 +11,10 @@ export interface TimelineEntry {
   time: number;
   /** The name of a velker. */
   by?: string;
+}
+
+export function votesOf(actions: TxpAction[]): TimelineEntry[] {
+  return actions.map(({ type, createdOn: time, velkerName: by }) => ({ type, time, by }));
 }
 
 const DESCRIPTIONS: Record<string, string | undefined> = translatable({

@@ -17,6 +17,7 @@ import { PageStack } from '../../components/page-stack/page-stack.directive';
 import {
   PaymentTimeline,
   type TimelineEntry,
+  votesOf,
 } from '../../components/payment-timeline/payment-timeline.component';
 import { CopyToClipboard } from '../../directives/copy-to-clipboard/copy-to-clipboard';
 import { env } from '../../environments/environment';
@@ -165,11 +166,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
     if (!this.isShared || !['sent', 'moved'].includes(action)) return [];
     return [
       { type: 'created', time: createdOn ?? time, by: creatorName },
-      ...actions.map(({ type, createdOn, velkerName }) => ({
-        type,
-        time: createdOn,
-        by: velkerName,
-      })),
+      ...votesOf(actions),
       { type: 'broadcasted', time },
     ];
   });

@@ -29,6 +29,7 @@ import { BarCloseButton } from '../../components/bar-close-button/bar-close-butt
 import {
   PaymentTimeline,
   type TimelineEntry,
+  votesOf,
 } from '../../components/payment-timeline/payment-timeline.component';
 import { WalletCoin } from '../../directives/wallet-coin/wallet-coin';
 import { isCancelled } from '../../models/cancelled';
@@ -171,14 +172,7 @@ export class TxpDetailsPage implements OnInit, OnDestroy {
   protected readonly actionList = computed((): TimelineEntry[] => {
     const { actions, createdOn, creatorName } = this.txp();
     if (!this.isShared) return [];
-    return [
-      { type: 'created', time: createdOn, by: creatorName },
-      ...actions.map(({ type, createdOn, velkerName }) => ({
-        type,
-        time: createdOn,
-        by: velkerName,
-      })),
-    ];
+    return [{ type: 'created', time: createdOn, by: creatorName }, ...votesOf(actions)];
   });
 
   constructor() {
