@@ -30,7 +30,7 @@ const STATUS = {
   alternativeIsoCode: 'USD',
 };
 
-/** The shared components and directives, each at work. */
+/** Shared components and directives at work. */
 @Component({
   selector: 'page-widgets',
   imports: [
