@@ -17,8 +17,9 @@ beforeEach(async () => {
   fees = TestBed.inject(FeeProvider);
 });
 
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
+  await services.fail();
 });
 
 afterAll(() => services.leave());
@@ -65,7 +66,6 @@ it('says what it could not get', async () => {
   await services.fail({ status: 503 });
   await expect(fees.getFeeLevels('eth')).rejects.toThrow(/^Could not get dynamic fee$/);
   expect(await fees.getFeeRate('eth', 'livenet', 'custom')).toBeUndefined();
-  await services.fail();
 });
 
 it('names the levels, and the one that the user has chosen', async () => {

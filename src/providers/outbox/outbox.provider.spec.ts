@@ -22,7 +22,10 @@ beforeEach(async () => {
   device = await TestDevice.start();
   startOutbox();
 });
-afterEach(() => device.stop());
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
 afterAll(() => services.leave());
 
 function startOutbox(on = device): void {

@@ -40,9 +40,10 @@ beforeEach(async () => {
   device = await TestDevice.start();
   await setUp();
 });
-afterEach(() => {
+afterEach(async () => {
   device.stop();
   vi.useRealTimers();
+  await services.fail();
 });
 afterAll(() => services.leave());
 
@@ -148,7 +149,6 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await init()).toEqual([{ error: 'expired' }]);
   expect(await storedToken()).toBeUndefined();
-  await services.fail();
 });
 
 it('is disabled without credentials', async () => {
@@ -190,7 +190,6 @@ it('tells a lost connection, and takes no page of a gateway or a network for an 
   const request = { withdrawal: '', returnAddress: '', pair: 'btc_bch', token: 'x' };
   const offer = await answerOf((done) => swaps.sendamount({ ...request, depositAmount: 1 }, done));
   expect(offer).toEqual([undefined, undefined]);
-  await services.fail();
 });
 
 it('keeps every swap that is saved at the same time', async () => {

@@ -18,7 +18,10 @@ beforeEach(async () => {
   wallets = device.get(WalletProvider);
   wallet = await device.createWallet({ coin: 'bch' });
 });
-afterEach(() => device.stop());
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
 afterAll(() => services.leave());
 
 it('keeps an address until a new one is asked for', async () => {

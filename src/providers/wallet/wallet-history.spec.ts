@@ -21,8 +21,9 @@ beforeEach(async () => {
   wallets = device.get(WalletProvider);
   wallet = await device.createWallet({ coin: 'btc' });
 });
-afterEach(() => {
+afterEach(async () => {
   vi.useRealTimers();
+  await services.fail();
   device.stop();
 });
 afterAll(() => services.leave());

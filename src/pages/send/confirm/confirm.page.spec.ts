@@ -84,7 +84,10 @@ beforeEach(async () => {
   });
   device.get(NavigationProvider).root = { setRoot: vi.fn() } as never;
 });
-afterEach(() => device.stop());
+afterEach(async () => {
+  await services.fail();
+  device.stop();
+});
 afterAll(() => services.leave());
 
 /** A wallet that holds as much. */

@@ -22,6 +22,8 @@ beforeEach(async () => {
   await TestBed.inject(ConfigProvider).load();
 });
 
+afterEach(() => services.fail());
+
 afterAll(() => services.leave());
 
 async function open() {

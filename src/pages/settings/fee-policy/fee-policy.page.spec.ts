@@ -16,6 +16,8 @@ beforeEach(async () => {
   await TestBed.inject(ConfigProvider).load();
 });
 
+afterEach(() => services.fail());
+
 afterAll(() => services.leave());
 
 async function open() {
@@ -48,5 +50,4 @@ it('keeps a choice whose cost is not known', async () => {
   page.choose('economy');
   expect(await page.estimates()).toEqual(['Error', 'Error']);
   expect(TestBed.inject(ConfigProvider).get().wallet.settings.feeLevel).toBe('economy');
-  await services.fail();
 });
