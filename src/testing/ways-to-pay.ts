@@ -1,24 +1,19 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../components/page-stack/page-stack.directive';
 import { env } from '../environments/environment';
 import type { Wallet } from '../models/wallet';
 import { ActionSheetProvider } from '../providers/action-sheet/action-sheet.provider';
-import { AppProvider, type ServicesInfo } from '../providers/app/app.provider';
+import { AppProvider } from '../providers/app/app.provider';
 import { CoinbaseProvider } from '../providers/coinbase/coinbase.provider';
 import { ask } from '../providers/coinbase/records';
 import { NavigationProvider } from '../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../providers/overlay/overlay.provider';
 import { ProfileProvider } from '../providers/profile/profile.provider';
-import {
-  type ApiContext,
-  QuenroAccountProvider,
-} from '../providers/quenro-account/quenro-account.provider';
-import { QuenroCardProvider } from '../providers/quenro-card/quenro-card.provider';
 import { RateProvider } from '../providers/rate/rate.provider';
-import { ShapeshiftProvider } from '../providers/shapeshift/shapeshift.provider';
 import { WalletProvider } from '../providers/wallet/wallet.provider';
+import { enableSwaps, linkCard, logInToSwaps } from './accounts';
 import { TestDevice, TestUser } from './device';
+import { fundWallet } from './funds';
 import { LocalServices } from './local-services';
 import { SellCoinbasePage } from '../pages/integrations/coinbase/sell-coinbase/sell-coinbase.page';
 import { ConfirmCardPurchasePage } from '../pages/integrations/gift-cards/confirm-card-purchase/confirm-card-purchase.page';
@@ -90,18 +85,10 @@ export async function prepareDevice(): Promise<void> {
   await stage.device.get(RateProvider).whenRatesAvailable('btc');
 }
 
-async function fund(coin: CoinCode, amount: number | string, count = 1): Promise<Wallet> {
-  const wallet = await stage.device.createWallet({ coin });
-  for (let i = 0; i < count; i++) {
-    await stage.services.fund(
-      coin,
-      await stage.device.get(WalletProvider).getAddress(wallet, true),
-      amount,
-    );
-  }
-  await stage.services.mine(coin);
-  await stage.device.get(WalletProvider).fetchStatus(wallet, { force: true });
-  return wallet;
+async function fundPayer(): Promise<void> {
+  const amounts = [5_000_000, 5_000_000, 5_000_000];
+  const wallet = await fundWallet(stage.device, stage.services, 'btc', ...amounts);
+  stage.payerId = wallet.id;
 }
 
 export function payer(): Wallet {
@@ -140,7 +127,7 @@ export type Order = () => Promise<() => Promise<unknown>>;
 /** Each gets ready on a new stage.device, and begins a new order at each call. */
 export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
   address: async () => {
-    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    await fundPayer();
     const payee = await stage.device.createWallet({ coin: 'btc' });
     return async () => {
       const toAddress = await stage.device.get(WalletProvider).getAddress(payee, true);
@@ -154,7 +141,7 @@ export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
     };
   },
   invoice: async () => {
-    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    await fundPayer();
     return async () => {
       const url = await stage.services.createInvoice(50);
       return async () => {
@@ -168,7 +155,7 @@ export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
     };
   },
   'gift card': async () => {
-    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    await fundPayer();
     const params = { cardName: 'Tavrello', amount: 25, currency: 'USD' };
     return () =>
       Promise.resolve(async () => {
@@ -180,8 +167,13 @@ export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
       });
   },
   'top-up': async () => {
-    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
-    const params = { id: await linkCard(), amount: 25, currency: 'USD', useSendMax: false };
+    await fundPayer();
+    const params = {
+      id: await linkCard(stage.device, stage.services),
+      amount: 25,
+      currency: 'USD',
+      useSendMax: false,
+    };
     return () =>
       Promise.resolve(async () => {
         const page = create(QuenroCardTopUpPage, params);
@@ -193,15 +185,14 @@ export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
       });
   },
   swap: async () => {
-    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    await fundPayer();
     const toWalletId = (await stage.device.createWallet({ coin: 'bch' })).id;
-    const info = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
-    await logInToSwaps(info);
+    await enableSwaps(stage.device);
+    await logInToSwaps(stage.device);
     const params = { id: stage.payerId, toWalletId, amount: 0.002, useSendMax: false };
     return () =>
       Promise.resolve(async () => {
-        stage.device.get(AppProvider).servicesInfo = info;
-        stage.device.get(ShapeshiftProvider).setCredentials();
+        await enableSwaps(stage.device);
         const page = create(ShapeshiftConfirmPage, params);
         await page.ionViewDidEnter();
         await ready(() => page.prepared());
@@ -209,7 +200,7 @@ export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
       });
   },
   sale: async () => {
-    stage.payerId = (await fund('btc', 5_000_000, 3)).id;
+    await fundPayer();
     const coinbase = stage.device.get(CoinbaseProvider);
     coinbase.setCredentials();
     const { code, state } = await stage.services.logIn(coinbase.getOauthCodeUrl());
@@ -224,30 +215,3 @@ export const WAYS: Record<string, () => Promise<() => Promise<Order>>> = {
       });
   },
 };
-
-async function linkCard(): Promise<string> {
-  const email = `${Math.random()}@example.com`;
-  const { link } = await stage.services.inviteToAccount({ email });
-  const secret = new URL(link).searchParams.get('secret')!;
-  const context = await new Promise<ApiContext>((resolve) =>
-    stage.device
-      .get(QuenroAccountProvider)
-      .pair({ secret, email }, '', (_error, _paired, context) => resolve(context!)),
-  );
-  return new Promise((resolve) =>
-    stage.device.get(QuenroCardProvider).sync(context, (_error, cards) => resolve(cards![0].id)),
-  );
-}
-
-async function logInToSwaps(info: ServicesInfo): Promise<void> {
-  stage.device.get(AppProvider).servicesInfo = info;
-  const swaps = stage.device.get(ShapeshiftProvider);
-  swaps.setCredentials();
-  const response = await fetch(swaps.getOauthCodeUrl(), {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email: 'ann@example.com', username: 'Ann', verified: true }),
-  });
-  const [, code] = /value="(\w+)"/.exec(await response.text())!;
-  await new Promise((resolve) => swaps.getToken(code, resolve));
-}

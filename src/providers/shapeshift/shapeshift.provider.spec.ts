@@ -1,7 +1,6 @@
-import { env } from '../../environments/environment';
+import { enableSwaps, logInToSwaps } from '../../testing/accounts';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
-import { AppProvider, type ServicesInfo } from '../app/app.provider';
 import { HomeIntegrationsProvider } from '../home-integrations/home-integrations.provider';
 import { HttpRequestsProvider } from '../http-requests/http-requests.provider';
 import { Keys } from '../persistence/keys';
@@ -48,28 +47,14 @@ afterEach(async () => {
 afterAll(() => services.leave());
 
 async function setUp(): Promise<void> {
-  const settings = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
-  device.get(AppProvider).servicesInfo = settings;
+  await enableSwaps(device);
   swaps = device.get(ShapeshiftProvider);
-  swaps.setCredentials();
 }
 
 type Answer<T> = [error?: unknown, result?: T];
 
 function answerOf<T>(ask: (cb: (...answer: Answer<T>) => void) => void): Promise<Answer<T>> {
   return new Promise((resolve) => ask((...answer) => resolve(answer)));
-}
-
-async function logIn(verified = true): Promise<string> {
-  const response = await fetch(swaps.getOauthCodeUrl(), {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email: `${verified}@example.com`, username: 'Ann', verified }),
-  });
-  const [, code] = /value="(\w+)"/.exec(await response.text())!;
-  const [error, token] = await answerOf<string>((done) => swaps.getToken(code, done));
-  expect(error).toBeNull();
-  return token!;
 }
 
 const init = () => answerOf<{ accessToken: string }>((done) => swaps.init(done));
@@ -87,14 +72,14 @@ it('links an account, keeps its token sealed, and ends the link', async () => {
   );
   const state = new URL(swaps.getOauthCodeUrl()).searchParams.get('state');
   expect(await areOwn([state, 'x', null, undefined])).toEqual([true, false, false, false]);
-  const accessToken = await logIn();
+  const accessToken = await logInToSwaps(device);
   expect([isLinked(), await storedToken()]).toEqual([true, accessToken]);
   expect(await areOwn([state, undefined])).toEqual([false, false]);
   const { texts } = (device.get(PersistenceProvider) as MemoryPersistence).storage;
   expect(texts.get('shapeshiftToken-livenet')).not.toContain(accessToken);
   expect(await init()).toEqual([null, { accessToken }]);
   const [, account] = await answerOf<object>((done) => swaps.getAccount(accessToken, done));
-  expect(account).toMatchObject({ data: { username: 'Ann', email: 'true@example.com' } });
+  expect(account).toMatchObject({ data: { username: 'Ann', email: 'ann@example.com' } });
 
   const { storage } = device.get(PersistenceProvider) as MemoryPersistence;
   vi.spyOn(console, 'error').mockReturnValue();
@@ -114,13 +99,13 @@ it('knows its login after the phone has ended the app meanwhile', async () => {
   await device.restart();
   await setUp();
   expect(await areOwn([state, 'x', undefined])).toEqual([true, false, false]);
-  await logIn();
+  await logInToSwaps(device);
   expect(await areOwn([state])).toEqual([false]);
 });
 
 it('tests the link once in ten seconds, and answers all who ask', async () => {
   expect(await init()).toEqual([]);
-  const accessToken = await logIn();
+  const accessToken = await logInToSwaps(device);
   const answered = vi.fn();
   for (let i = 0; i < 2; i++) swaps.init(answered);
   await vi.advanceTimersByTimeAsync(5_000);
@@ -135,7 +120,8 @@ it.each([
   ['on iOS', true],
 ])('%s, keeps the token unless the service refuses it', async (_, isIOS) => {
   Object.assign(device.get(HttpRequestsProvider), { isIOS });
-  const token = await logIn(false);
+  const account = { email: 'bob@example.com', username: 'Bob', verified: false };
+  const token = await logInToSwaps(device, account);
   expect(await init()).toEqual(['unverified_account']);
   expect(await storedToken()).toBe(token);
   await services.fail({ path: '/oauth/token/details', status: 503 });

@@ -23,6 +23,7 @@ import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { Proposals } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../testing/device';
+import { type Funds, fundWallet, holdingsOf } from '../../../testing/funds';
 import { LocalServices } from '../../../testing/local-services';
 import { signElsewhere } from '../../../testing/sign-elsewhere';
 import { WalletTabsPage } from '../../wallet-tabs/wallet-tabs.page';
@@ -90,14 +91,8 @@ afterEach(async () => {
 });
 afterAll(() => services.leave());
 
-/** A wallet that holds as much. */
-async function fund(coin: CoinCode, ...amounts: (number | string)[]): Promise<Wallet> {
-  const wallet = await device.createWallet({ coin });
-  for (const amount of amounts) await services.fund(coin, await addressOf(wallet), amount);
-  await services.mine(coin);
-  await statusOf(wallet);
-  return wallet;
-}
+const fund = (...funds: Funds) => fundWallet(device, services, ...funds);
+const holdings = (wallet: Wallet) => holdingsOf(device, services, wallet);
 
 function statusOf(wallet: Wallet) {
   return device.get(WalletProvider).fetchStatus(wallet, { force: true });
@@ -132,13 +127,6 @@ function openAnywhere(params: ParamsOf<ConfirmPage>, ...providers: StaticProvide
 
 async function ready(page: ConfirmPage): Promise<void> {
   await vi.waitFor(() => expect(page.canApprove()).toBe(true), 10_000);
-}
-
-/** All that is left, to the last base unit. */
-async function holdings(wallet: Wallet): Promise<bigint> {
-  const { balance } = await statusOf(wallet);
-  const funds = balance.byAddress.map(({ address }) => services.fundsOf(wallet.coin, address));
-  return (await Promise.all(funds)).reduce((sum, amount) => sum + amount, 0n);
 }
 
 it.each([

@@ -10,9 +10,9 @@ import { OnGoingProcessProvider } from '../../../../providers/on-going-process/o
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
-import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice, TestUser } from '../../../../testing/device';
+import { type Funds, fundWallet } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
 import { ConfirmCardPurchasePage } from './confirm-card-purchase.page';
 
@@ -65,14 +65,7 @@ function listen(): void {
   });
 }
 
-async function fund(coin: CoinCode, amount: number | string): Promise<Wallet> {
-  const wallet = await device.createWallet({ coin });
-  await services.fund(coin, await device.get(WalletProvider).getAddress(wallet), amount);
-  await services.mine(coin);
-  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
-  await device.get(RateProvider).whenRatesAvailable(coin);
-  return wallet;
-}
+const fund = (...funds: Funds) => fundWallet(device, services, ...funds);
 
 /** Ends when the purchase can be approved, or why not was told. */
 async function open(

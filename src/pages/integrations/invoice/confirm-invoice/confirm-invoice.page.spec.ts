@@ -1,5 +1,4 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
@@ -8,9 +7,9 @@ import type { Invoice } from '../../../../providers/invoice/invoice.provider';
 import { NavigationProvider } from '../../../../providers/navigation/navigation.provider';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { Payments } from '../../../../providers/payments/payments.provider';
-import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { TestDevice } from '../../../../testing/device';
+import { type Funds, fundWallet, holdingsOf } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
 import { InvoicePayment } from '../../../payment/invoice-payment';
 import { ConfirmInvoicePage } from './confirm-invoice.page';
@@ -43,8 +42,6 @@ beforeEach(async () => {
     return { opened: Promise.resolve() } as never;
   });
   device.get(NavigationProvider).root = root as never;
-  const rates = device.get(RateProvider);
-  for (const coin of ['btc', 'bch', 'eth'] as const) await rates.whenRatesAvailable(coin);
 });
 afterEach(async () => {
   await services.fail();
@@ -52,25 +49,11 @@ afterEach(async () => {
 });
 afterAll(() => services.leave());
 
-/** A wallet that holds as much. */
-async function fund(coin: CoinCode, ...amounts: (number | string)[]): Promise<Wallet> {
-  const wallet = await device.createWallet({ coin });
-  const address = await device.get(WalletProvider).getAddress(wallet);
-  for (const amount of amounts) await services.fund(coin, address, amount);
-  await services.mine(coin);
-  await statusOf(wallet);
-  return wallet;
-}
+const fund = (...funds: Funds) => fundWallet(device, services, ...funds);
+const holdings = (wallet: Wallet) => holdingsOf(device, services, wallet);
 
 function statusOf(wallet: Wallet) {
   return device.get(WalletProvider).fetchStatus(wallet, { force: true });
-}
-
-/** All that is left, to the last base unit. */
-async function holdings(wallet: Wallet): Promise<bigint> {
-  const { balance } = await statusOf(wallet);
-  const funds = balance.byAddress.map(({ address }) => services.fundsOf(wallet.coin, address));
-  return (await Promise.all(funds)).reduce((sum, amount) => sum + amount, 0n);
 }
 
 function open(invoiceData: Invoice): ConfirmInvoicePage {

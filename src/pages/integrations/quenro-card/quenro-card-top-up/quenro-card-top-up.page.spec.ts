@@ -1,5 +1,4 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
@@ -8,20 +7,15 @@ import { OverlayProvider } from '../../../../providers/overlay/overlay.provider'
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import type { CardHistory } from '../../../../providers/quenro-card/activity';
 import { QuenroCardProvider } from '../../../../providers/quenro-card/quenro-card.provider';
-import {
-  type ApiContext,
-  QuenroAccountProvider,
-} from '../../../../providers/quenro-account/quenro-account.provider';
-import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { linkCard } from '../../../../testing/accounts';
 import { TestDevice } from '../../../../testing/device';
+import { type Funds, fundWallet } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
 import { signElsewhere } from '../../../../testing/sign-elsewhere';
 import { QuenroCardTopUpPage } from './quenro-card-top-up.page';
 
 /** A card of the real payment service, topped up from wallets of the real wallet service. */
-
-const COINS = ['btc', 'bch', 'nvx', 'eth'] as const;
 
 let services: LocalServices;
 let device: TestDevice;
@@ -50,13 +44,11 @@ beforeEach(async () => {
     told.push((params as { finishComment: string }).finishComment);
     return { closed: Promise.resolve({}) } as never;
   });
-  cardId = await linkCard();
+  cardId = await linkCard(device, services);
   vi.spyOn(popup, 'showAlert').mockImplementation((title, text) => {
     told.push(`${title}: ${text}`);
     return Promise.resolve();
   });
-  const rates = device.get(RateProvider);
-  for (const coin of COINS) await rates.whenRatesAvailable(coin);
 });
 afterEach(async () => {
   await services.fail();
@@ -64,26 +56,7 @@ afterEach(async () => {
 });
 afterAll(() => services.leave());
 
-async function linkCard(): Promise<string> {
-  const email = `${Math.random()}@example.com`;
-  const { link } = await services.inviteToAccount({ email });
-  const secret = new URL(link).searchParams.get('secret')!;
-  const accounts = device.get(QuenroAccountProvider);
-  const context = await new Promise<ApiContext>((resolve) =>
-    accounts.pair({ secret, email }, '', (_error, _paired, context) => resolve(context!)),
-  );
-  return new Promise((resolve) =>
-    device.get(QuenroCardProvider).sync(context, (_error, cards) => resolve(cards![0].id)),
-  );
-}
-
-async function fund(coin: CoinCode, amount: number | string): Promise<Wallet> {
-  const wallet = await device.createWallet({ coin });
-  await services.fund(coin, await device.get(WalletProvider).getAddress(wallet), amount);
-  await services.mine(coin);
-  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
-  return wallet;
-}
+const fund = (...funds: Funds) => fundWallet(device, services, ...funds);
 
 function open(amount: number | null, currency = 'USD'): QuenroCardTopUpPage {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);

@@ -1,10 +1,7 @@
 import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import type { MockInstance } from 'vitest';
-import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../../components/page-stack/page-stack.directive';
-import { env } from '../../../../environments/environment';
 import type { Wallet } from '../../../../models/wallet';
-import { AppProvider, type ServicesInfo } from '../../../../providers/app/app.provider';
 import { KeyProvider } from '../../../../providers/key/key.provider';
 import type { OpenOverlay } from '../../../../providers/overlay/overlay';
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
@@ -12,14 +9,15 @@ import { Payments } from '../../../../providers/payments/payments.provider';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
-import { RateProvider } from '../../../../providers/rate/rate.provider';
 import {
   ShapeshiftProvider,
   type ShiftMap,
   type ShiftRecord,
 } from '../../../../providers/shapeshift/shapeshift.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { enableSwaps, logInToSwaps } from '../../../../testing/accounts';
 import { TestDevice } from '../../../../testing/device';
+import { type Funds, fundWallet } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
 import { ShapeshiftConfirmPage } from './shapeshift-confirm.page';
 
@@ -51,28 +49,7 @@ afterEach(async () => {
 });
 afterAll(() => services.leave());
 
-async function logIn(): Promise<void> {
-  const settings = (await (await fetch(env.swaps.api)).json()) as ServicesInfo;
-  device.get(AppProvider).servicesInfo = settings;
-  const swaps = device.get(ShapeshiftProvider);
-  swaps.setCredentials();
-  const response = await fetch(swaps.getOauthCodeUrl(), {
-    method: 'POST',
-    headers: { 'content-type': 'application/json' },
-    body: JSON.stringify({ email: 'ann@example.com', username: 'Ann', verified: true }),
-  });
-  const [, code] = /value="(\w+)"/.exec(await response.text())!;
-  await new Promise((resolve) => swaps.getToken(code, resolve));
-}
-
-async function fund(coin: CoinCode, amount: number): Promise<Wallet> {
-  const wallet = await device.createWallet({ coin });
-  await services.fund(coin, await device.get(WalletProvider).getAddress(wallet), amount);
-  await services.mine(coin);
-  await device.get(WalletProvider).fetchStatus(wallet, { force: true });
-  await device.get(RateProvider).whenRatesAvailable(coin);
-  return wallet;
-}
+const fund = (...funds: Funds) => fundWallet(device, services, ...funds);
 
 /** A wallet of two velkers, both of whom have to sign, and the second one's view of it. */
 async function fundShared(other: TestDevice): Promise<[Wallet, Wallet]> {
@@ -91,7 +68,8 @@ async function fundShared(other: TestDevice): Promise<[Wallet, Wallet]> {
 
 /** The page of a swap that can be confirmed. */
 async function openPage(payer?: Wallet, payee?: Wallet): Promise<ShapeshiftConfirmPage> {
-  await logIn();
+  await enableSwaps(device);
+  await logInToSwaps(device);
   const from = payer ?? (await fund('btc', 25_000_000));
   const to = payee ?? (await fund('bch', 10_000_000));
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
@@ -157,7 +135,7 @@ it('lists no swap if the app ends while it asks for the password', async () => {
   void page.confirmTx();
   await vi.waitFor(() => expect(prompt).toHaveBeenCalled(), 10_000);
   await device.restart();
-  await logIn();
+  await enableSwaps(device);
   expect(await readShifts()).toEqual([]);
 });
 
