@@ -1,5 +1,4 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../components/page-stack/page-stack.directive';
+import type { Type } from '@angular/core';
 import { env } from '../environments/environment';
 import type { Wallet } from '../models/wallet';
 import { ActionSheetProvider } from '../providers/action-sheet/action-sheet.provider';
@@ -12,6 +11,7 @@ import { ProfileProvider } from '../providers/profile/profile.provider';
 import { RateProvider } from '../providers/rate/rate.provider';
 import { WalletProvider } from '../providers/wallet/wallet.provider';
 import { enableSwaps, linkCard, logInToSwaps } from './accounts';
+import { createPage } from './create-page';
 import { TestDevice, TestUser } from './device';
 import { fundWallet } from './funds';
 import { LocalServices } from './local-services';
@@ -97,7 +97,6 @@ export function payer(): Wallet {
 
 function create<Page>(type: Type<Page>, params: object): Page {
   stage.isRefused = false;
-  const environmentInjector = stage.device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const go = () => Promise.resolve();
   const stack = {
     leave: () => Promise.resolve(true),
@@ -107,13 +106,7 @@ function create<Page>(type: Type<Page>, params: object): Page {
     isAbove: () => Promise.resolve(false),
     isOnTop: () => Promise.resolve(true),
   };
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(type, { environmentInjector, elementInjector });
-  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
-  return page.instance;
+  return createPage(stage.device, type, stack, params).instance;
 }
 
 /** The page can be approved, or has told by itself how the payment ended. */

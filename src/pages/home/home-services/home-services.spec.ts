@@ -1,19 +1,13 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { HomeIntegrationsProvider } from '../../../providers/home-integrations/home-integrations.provider';
+import { createPage } from '../../../testing/create-page';
 import { TestDevice } from '../../../testing/device';
 import { HomeServices } from './home-services';
 
 it('shows services that register after the page was shown, and hides them as the user wants', async () => {
   const device = await TestDevice.start();
   Object.assign(device.get(AppProvider).info, { _enabledExtensions: {} });
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: {} }],
-    parent: environmentInjector,
-  });
-  const { instance } = createComponent(HomeServices, { environmentInjector, elementInjector });
+  const { instance } = createPage(device, HomeServices);
   instance.refresh();
   expect(instance.showGiftCards()).toBe(false);
 

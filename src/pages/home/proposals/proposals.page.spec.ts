@@ -1,4 +1,3 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
 import type { Txp } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
@@ -7,6 +6,7 @@ import { OverlayProvider } from '../../../providers/overlay/overlay.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { createPage } from '../../../testing/create-page';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
 import { ProposalsPage } from './proposals.page';
@@ -86,14 +86,9 @@ it('signs payments of ether whose fee has risen since they were published', asyn
   await services.setGasPrice(8);
   await wallets.fetchStatus(wallet, { force: true });
 
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: {} }],
-    parent: environmentInjector,
-  });
   const openModal = vi.spyOn(device.get(OverlayProvider), 'openModal').mockReturnValue({} as never);
   const showConfirm = vi.spyOn(user, 'showConfirm');
-  const page = createComponent(ProposalsPage, { environmentInjector, elementInjector }).instance;
+  const page = createPage(device, ProposalsPage).instance;
   await page['updatePendingProposals']();
   const [{ data }] = page['allTxps']();
   page['selectAll'](data[0]);

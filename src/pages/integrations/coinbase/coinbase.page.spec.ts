@@ -1,5 +1,3 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import { env } from '../../../environments/environment';
 import { AppProvider } from '../../../providers/app/app.provider';
 import { type CoinbaseLink, CoinbaseProvider } from '../../../providers/coinbase/coinbase.provider';
@@ -7,6 +5,7 @@ import type { OperationHolder } from '../../../providers/coinbase/pending-operat
 import { type Answer, type Trade, ask } from '../../../providers/coinbase/records';
 import { FeeProvider } from '../../../providers/fee/fee.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
+import { createPage } from '../../../testing/create-page';
 import { TestDevice } from '../../../testing/device';
 import { LocalServices } from '../../../testing/local-services';
 import { CoinbasePage } from './coinbase.page';
@@ -28,14 +27,7 @@ afterEach(() => {
 });
 afterAll(() => services.leave());
 
-function create() {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  return createComponent(CoinbasePage, { environmentInjector, elementInjector });
-}
+const create = () => createPage(device, CoinbasePage, stack);
 
 it('leaves a build without the exchange alone when a link leads there', async () => {
   const tell = vi.spyOn(device.get(PopupProvider), 'showAlert').mockResolvedValue();

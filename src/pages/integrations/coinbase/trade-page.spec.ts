@@ -1,5 +1,4 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../components/page-stack/page-stack.directive';
+import type { Type } from '@angular/core';
 import { env } from '../../../environments/environment';
 import type { Wallet } from '../../../models/wallet';
 import { AppProvider } from '../../../providers/app/app.provider';
@@ -12,9 +11,10 @@ import { Payments } from '../../../providers/payments/payments.provider';
 import { PersistenceProvider } from '../../../providers/persistence/persistence.provider';
 import { PopupProvider } from '../../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
-import { RateProvider } from '../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { createPage } from '../../../testing/create-page';
 import { TestDevice } from '../../../testing/device';
+import { fundWallet } from '../../../testing/funds';
 import { LocalServices } from '../../../testing/local-services';
 import { BuyCoinbasePage } from './buy-coinbase/buy-coinbase.page';
 import { SellCoinbasePage } from './sell-coinbase/sell-coinbase.page';
@@ -74,24 +74,12 @@ async function link(email: string): Promise<void> {
 async function open<Page extends BuyCoinbasePage | SellCoinbasePage>(
   type: Type<Page>,
 ): Promise<Page> {
-  const wallet = await device.createWallet({ coin: 'btc' });
-  const wallets = device.get(WalletProvider);
-  await services.fund('btc', await wallets.getAddress(wallet, false), 10_000_000);
-  await services.mine('btc');
-  await wallets.fetchStatus(wallet);
-  await device.get(RateProvider).whenRatesAvailable('btc');
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(type, { environmentInjector, elementInjector });
-  for (const [name, value] of Object.entries({ amount: 50, currency: 'USD', coin: 'btc' })) {
-    page.setInput(name, value);
-  }
-  page.instance.ionViewWillEnter();
-  await vi.waitFor(() => expect(page.instance.quote()).toBeDefined(), 10_000);
-  return page.instance;
+  await fundWallet(device, services, 'btc', 10_000_000);
+  const params = { amount: 50, currency: 'USD', coin: 'btc' };
+  const page = createPage(device, type, stack, params).instance;
+  page.ionViewWillEnter();
+  await vi.waitFor(() => expect(page.quote()).toBeDefined(), 10_000);
+  return page;
 }
 
 async function expectStored(...txs: Partial<CoinbaseTx>[]): Promise<void> {

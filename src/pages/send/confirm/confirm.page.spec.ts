@@ -1,13 +1,6 @@
-import {
-  EnvironmentInjector,
-  Injector,
-  StaticProvider,
-  Type,
-  createComponent,
-} from '@angular/core';
+import type { StaticProvider } from '@angular/core';
 import type { Mock } from 'vitest';
 import type { CoinCode, PayProDetails, Txp } from 'wallet-client';
-import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { ParamsOf } from '../../../models/params';
 import { MEMO_LIMIT, NAME_LIMIT } from '../../../models/text-limits';
 import type { Wallet } from '../../../models/wallet';
@@ -22,6 +15,7 @@ import { PayproProvider } from '../../../providers/paypro/paypro.provider';
 import { ProfileProvider } from '../../../providers/profile/profile.provider';
 import { Proposals } from '../../../providers/wallet/proposals';
 import { WalletProvider } from '../../../providers/wallet/wallet.provider';
+import { createPage } from '../../../testing/create-page';
 import { TestDevice, TestUser } from '../../../testing/device';
 import { type Funds, fundWallet, holdingsOf } from '../../../testing/funds';
 import { LocalServices } from '../../../testing/local-services';
@@ -113,16 +107,10 @@ function open(wallet: Wallet, params: Partial<ParamsOf<ConfirmPage>>): ConfirmPa
   return openAnywhere({ coin: wallet.coin, ...params }, parent);
 }
 
-function openAnywhere(params: ParamsOf<ConfirmPage>, ...providers: StaticProvider[]): ConfirmPage {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }, ...providers],
-    parent: environmentInjector,
-  });
-  const page = createComponent(ConfirmPage, { environmentInjector, elementInjector });
-  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
-  page.instance.ionViewWillEnter();
-  return page.instance;
+function openAnywhere(params: ParamsOf<ConfirmPage>, ...around: StaticProvider[]): ConfirmPage {
+  const page = createPage(device, ConfirmPage, stack, params, ...around).instance;
+  page.ionViewWillEnter();
+  return page;
 }
 
 async function ready(page: ConfirmPage): Promise<void> {

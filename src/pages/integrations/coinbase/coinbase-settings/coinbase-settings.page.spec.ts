@@ -1,9 +1,8 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { env } from '../../../../environments/environment';
 import { AppProvider } from '../../../../providers/app/app.provider';
 import { CoinbaseProvider } from '../../../../providers/coinbase/coinbase.provider';
 import { type CoinbaseTx, ask } from '../../../../providers/coinbase/records';
+import { createPage } from '../../../../testing/create-page';
 import { TestDevice } from '../../../../testing/device';
 import { LocalServices } from '../../../../testing/local-services';
 import { CoinbaseSettingsPage } from './coinbase-settings.page';
@@ -31,12 +30,7 @@ afterEach(async () => {
 afterAll(() => services.leave());
 
 function create(): CoinbaseSettingsPage {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: { popToRoot: vi.fn() } }],
-    parent: environmentInjector,
-  });
-  return createComponent(CoinbaseSettingsPage, { environmentInjector, elementInjector }).instance;
+  return createPage(device, CoinbaseSettingsPage, { popToRoot: vi.fn() }).instance;
 }
 
 it('lets the user log out although the exchange takes the link no more', async () => {

@@ -1,7 +1,5 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import { firstValueFrom } from 'rxjs';
 import type { CoinCode } from 'wallet-client';
-import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { GiftCardProvider } from '../../../../providers/gift-card/gift-card.provider';
@@ -11,6 +9,7 @@ import { OverlayProvider } from '../../../../providers/overlay/overlay.provider'
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { createPage } from '../../../../testing/create-page';
 import { TestDevice, TestUser } from '../../../../testing/device';
 import { type Funds, fundWallet } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
@@ -72,25 +71,18 @@ async function open(
   wallet: Wallet,
   [cardName, amount, currency]: [string, number, string] = ['Tavrello', 50, 'USD'],
 ): Promise<ConfirmCardPurchasePage> {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const stack = {
     isOnTop: () => Promise.resolve(true),
     leave: () => told.push('back'),
     popToRoot: () => Promise.resolve(),
     push: (name: string) => told.push(name),
   };
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(ConfirmCardPurchasePage, { environmentInjector, elementInjector });
-  for (const [name, value] of Object.entries({ cardName, amount, currency })) {
-    page.setInput(name, value);
-  }
-  page.instance.ngOnInit();
-  page.instance.ionViewWillEnter();
-  await choose(page.instance, wallet);
-  return page.instance;
+  const params = { cardName, amount, currency };
+  const page = createPage(device, ConfirmCardPurchasePage, stack, params).instance;
+  page.ngOnInit();
+  page.ionViewWillEnter();
+  await choose(page, wallet);
+  return page;
 }
 
 async function choose(page: ConfirmCardPurchasePage, wallet: Wallet): Promise<void> {

@@ -1,5 +1,3 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { EventsProvider } from '../../../../providers/events/events.provider';
@@ -8,6 +6,7 @@ import { NavigationProvider } from '../../../../providers/navigation/navigation.
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { Payments } from '../../../../providers/payments/payments.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
+import { createPage } from '../../../../testing/create-page';
 import { TestDevice } from '../../../../testing/device';
 import { type Funds, fundWallet, holdingsOf } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
@@ -57,17 +56,12 @@ function statusOf(wallet: Wallet) {
 }
 
 function open(invoiceData: Invoice): ConfirmInvoicePage {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: { isOnTop: () => Promise.resolve(true) } }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(ConfirmInvoicePage, { environmentInjector, elementInjector });
-  page.setInput('invoiceData', invoiceData);
-  page.setInput('invoiceId', invoiceData.id);
-  page.instance.ngOnInit();
-  page.instance.ionViewWillEnter();
-  return page.instance;
+  const stack = { isOnTop: () => Promise.resolve(true) };
+  const params = { invoiceData, invoiceId: invoiceData.id };
+  const page = createPage(device, ConfirmInvoicePage, stack, params).instance;
+  page.ngOnInit();
+  page.ionViewWillEnter();
+  return page;
 }
 
 it.each([

@@ -1,5 +1,3 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { ActionSheetProvider } from '../../../../providers/action-sheet/action-sheet.provider';
 import { ConfigProvider } from '../../../../providers/config/config.provider';
@@ -9,6 +7,7 @@ import type { CardHistory } from '../../../../providers/quenro-card/activity';
 import { QuenroCardProvider } from '../../../../providers/quenro-card/quenro-card.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { linkCard } from '../../../../testing/accounts';
+import { createPage } from '../../../../testing/create-page';
 import { TestDevice } from '../../../../testing/device';
 import { type Funds, fundWallet } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
@@ -59,7 +58,6 @@ afterAll(() => services.leave());
 const fund = (...funds: Funds) => fundWallet(device, services, ...funds);
 
 function open(amount: number | null, currency = 'USD'): QuenroCardTopUpPage {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   told = [];
   const stack = {
     isOnTop: () => Promise.resolve(true),
@@ -67,16 +65,11 @@ function open(amount: number | null, currency = 'USD'): QuenroCardTopUpPage {
     popToRoot: () => Promise.resolve(),
     push: (name: string) => told.push(name),
   };
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(QuenroCardTopUpPage, { environmentInjector, elementInjector });
   const params = { id: cardId, amount, currency, useSendMax: amount === null };
-  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
-  page.instance.ngOnInit();
-  page.instance.ionViewWillEnter();
-  return page.instance;
+  const page = createPage(device, QuenroCardTopUpPage, stack, params).instance;
+  page.ngOnInit();
+  page.ionViewWillEnter();
+  return page;
 }
 
 /** Ends when the payment can be approved, or why not was told. */

@@ -1,11 +1,10 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
-import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import { PopupProvider } from '../../../../providers/popup/popup.provider';
 import type { ActivityEntry, CardHistory } from '../../../../providers/quenro-card/activity';
 import {
   type HistoryPeriod,
   QuenroCardProvider,
 } from '../../../../providers/quenro-card/quenro-card.provider';
+import { createPage } from '../../../../testing/create-page';
 import { TestDevice } from '../../../../testing/device';
 import { QuenroCardPage } from './quenro-card.page';
 
@@ -32,15 +31,9 @@ afterEach(() => {
 });
 
 function open(): QuenroCardPage {
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(QuenroCardPage, { environmentInjector, elementInjector });
-  page.setInput('id', 'c');
-  page.instance.ngOnInit();
-  return page.instance;
+  const page = createPage(device, QuenroCardPage, stack, { id: 'c' }).instance;
+  page.ngOnInit();
+  return page;
 }
 
 const entry = (date: string | Date, type = 'unload', fields?: object) =>

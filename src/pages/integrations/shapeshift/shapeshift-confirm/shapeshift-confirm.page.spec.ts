@@ -1,6 +1,4 @@
-import { EnvironmentInjector, Injector, Type, createComponent } from '@angular/core';
 import type { MockInstance } from 'vitest';
-import { PageStack } from '../../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../../models/wallet';
 import { KeyProvider } from '../../../../providers/key/key.provider';
 import type { OpenOverlay } from '../../../../providers/overlay/overlay';
@@ -16,6 +14,7 @@ import {
 } from '../../../../providers/shapeshift/shapeshift.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { enableSwaps, logInToSwaps } from '../../../../testing/accounts';
+import { createPage } from '../../../../testing/create-page';
 import { TestDevice } from '../../../../testing/device';
 import { type Funds, fundWallet } from '../../../../testing/funds';
 import { LocalServices } from '../../../../testing/local-services';
@@ -72,17 +71,11 @@ async function openPage(payer?: Wallet, payee?: Wallet): Promise<ShapeshiftConfi
   await logInToSwaps(device);
   const from = payer ?? (await fund('btc', 25_000_000));
   const to = payee ?? (await fund('bch', 10_000_000));
-  const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
-  const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: stack }],
-    parent: environmentInjector,
-  });
-  const page = createComponent(ShapeshiftConfirmPage, { environmentInjector, elementInjector });
   const params = { id: from.id, toWalletId: to.id, amount: 0.02, useSendMax: false };
-  for (const [name, value] of Object.entries(params)) page.setInput(name, value);
-  await page.instance.ionViewDidEnter();
+  const page = createPage(device, ShapeshiftConfirmPage, stack, params).instance;
+  await page.ionViewDidEnter();
   expect(tell.mock.calls).toEqual([]);
-  return page.instance;
+  return page;
 }
 
 async function readShifts(): Promise<ShiftRecord[]> {
