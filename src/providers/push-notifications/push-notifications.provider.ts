@@ -46,13 +46,18 @@ export class PushNotificationsProvider {
       await answerOf((done) => client.pushNotificationsUnsubscribe(token, done));
       this.logger.debug('Unsubscription Push Notifications Success.');
     });
+    this.events.subscribe('twsEvent', (walletId, type) => {
+      const wallet = this.profiles.getWallet(walletId);
+      // The service may have lost the wallet: whoever recreates one has it searched.
+      if (wallet && type === 'ScanFinished') this.outbox.tellAgain(matterOf(wallet));
+    });
   }
 
   /** One for each wallet that pushes may tell of. */
   private letters(): Letter[] {
     if (!this.usePushNotifications || !this.config.get().pushNotificationsEnabled) return [];
     return this.profiles.getWallets().map((wallet) => ({
-      matter: `pushes ${wallet.id} ${wallet.baseUrl}`,
+      matter: matterOf(wallet),
       content: () => this.subscription(),
       send: async (content) => {
         const subscription = JSON.parse(content) as Subscription;
@@ -158,4 +163,8 @@ export class PushNotificationsProvider {
     await wait(1000);
     this.events.publish('OpenWallet', wallet);
   }
+}
+
+function matterOf({ id, baseUrl }: Wallet): string {
+  return `pushes ${id} ${baseUrl}`;
 }

@@ -86,11 +86,7 @@ export class RemotePreferences {
    */
   compare(wallet: Wallet, { email, unit }: Preferences): void {
     const isLost = !unit || (!email && !!this.preferences().email);
-    if (!isLost) return;
-    this.outbox
-      .forget(matterOf(wallet))
-      .then((wasHeard) => (wasHeard ? this.send() : undefined))
-      .catch((error) => this.logger.warn('The preferences are told later:', error));
+    if (isLost) this.outbox.tellAgain(matterOf(wallet));
   }
 }
 
