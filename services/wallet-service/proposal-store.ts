@@ -123,6 +123,14 @@ function toProposal(service: Service, row: Record<string, unknown>): Proposal {
       ...(signatures === null ? {} : { signatures: JSON.parse(signatures as string) as string[] }),
     }));
   const set = Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null));
+  const now = secondsNow(service);
+  if (Number(set['handedOverOn']) > now) {
+    // The clock was set back since. The merchant's time begins now, and only once.
+    service.db
+      .sql('UPDATE proposals SET handedOverOn = ? WHERE id = ?')
+      .run(now, set['id'] as string);
+    set['handedOverOn'] = now;
+  }
   return {
     ...(set as unknown as Proposal),
     payment: JSON.parse(row['payment'] as string) as Payment,
@@ -177,9 +185,12 @@ export function removalLockOf(
     creatorId === member.id &&
     actions.every(({ type, velkerId }) => type === 'reject' || velkerId === member.id);
   const isRefused = !!senderId && !!payment.payProUrl && handedOverOn === undefined;
+  const now = secondsNow(service);
+  // If it is of the future, the clock was set back since, maybe by hours.
+  const isAhead = createdOn > now;
   const end = Math.max(
-    isOwn || isRefused ? 0 : createdOn + REMOVAL_LOCK,
+    isOwn || isRefused || isAhead ? 0 : createdOn + REMOVAL_LOCK,
     handedOverOn === undefined ? 0 : handedOverOn + MERCHANT_TIME,
   );
-  return end <= secondsNow(service) ? undefined : end;
+  return end <= now ? undefined : end;
 }

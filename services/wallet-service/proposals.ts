@@ -115,9 +115,9 @@ function requirePatience(service: Service, { id, wallet }: Member): void {
              WHERE audience = ?1 AND type = 'NewTxProposal' AND creatorId = ?2
            )
          GROUP BY data ->> 'txProposalId'
-       ) WHERE endedOn > ?3`,
+       ) WHERE endedOn BETWEEN ?3 AND ?4`,
     )
-    .get(wallet.id, id, now - DAY)!;
+    .get(wallet.id, id, now - DAY, now)!;
   if (Number(vain) >= MOST_IN_VAIN && Number(last) > now - WAIT) {
     throw new errors.TX_CANNOT_CREATE();
   }
@@ -262,12 +262,13 @@ export function removeTxProposal(
   { id }: MemberOperations['removeTxProposal']['request'],
 ): Nothing {
   catchUp(service, member);
+  // Not within the write: a refusal would undo what reading has set right.
+  const proposal = requireProposal(service, member, id);
+  if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
+  if (service.sending.has(id) || removalLockOf(service, member, proposal) !== undefined) {
+    throw new errors.TX_CANNOT_REMOVE();
+  }
   return service.db.write(() => {
-    const proposal = requireProposal(service, member, id);
-    if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
-    if (service.sending.has(id) || removalLockOf(service, member, proposal) !== undefined) {
-      throw new errors.TX_CANNOT_REMOVE();
-    }
     service.db.sql('DELETE FROM proposals WHERE id = ?').run(id);
     expose(service, proposal);
     if (proposal.status !== 'temporary') {
