@@ -176,6 +176,44 @@ it('pushes nothing of a wallet into which someone has put the member', async () 
   expect(queuedPushes(bed.service)).toEqual([]);
 });
 
+it.each([
+  ['once it can be made', 0],
+  ['with the block that holds it', 1],
+])('tells of a payment of eth %s, if an earlier one is missing', async (_, blocks) => {
+  const ether = 10n ** 18n;
+  const [payer] = await createTestWallet(bed, { coin: 'eth' });
+  const [payee] = await createTestWallet(bed, { coin: 'eth' });
+  await fund(payer, 5n * ether);
+  const { address } = await payee.ask('createAddress', {});
+  await payee.ask('pushNotificationsSubscribe', { token: 'phone', platform: 'ios' });
+  await payee.ask('savePreferences', { email: 'ann@example.com' });
+  const read = reader(payee);
+  await read();
+  const sign = async (toAddress: string, nonce: number) => {
+    const txp = await payer.create({ outputs: [{ toAddress, amount: String(2n * ether) }] });
+    return payer.toRaw({ ...txp, eth: { ...txp.eth!, nonce } });
+  };
+  const missing = await sign(`0x${'5a'.repeat(20)}`, 0);
+  const chain = bed.chains.ethereum('livenet');
+  chain.broadcast(await sign(address, 1));
+  chain.mine();
+  bed.restart();
+  const history = () => payee.ask('getTxHistory', { skip: 0, limit: 1 });
+  expect(await history()).toMatchObject([{ action: 'received', lowFees: true }]);
+  expect(await read()).toMatchObject([{ type: 'NewBlock' }]);
+  expect([...queuedPushes(bed.service), ...queuedMails(bed.service)]).toEqual([]);
+
+  if (blocks) chain.mine([missing]);
+  else chain.broadcast(missing);
+  await Promise.resolve();
+  expect((await history())[0]).not.toHaveProperty('lowFees');
+  chain.mine();
+  bed.restart();
+  const told = { type: 'NewIncomingTx', data: { address, amount: String(2n * ether) } };
+  expect(await read()).toMatchObject([told, { type: 'NewBlock' }]);
+  expect([queuedPushes(bed.service).length, queuedMails(bed.service).length]).toEqual([1, 1]);
+});
+
 it('brings a message of the operator to every wallet under one id', async () => {
   const [carol] = await createTestWallet(bed, { coin: 'eth' });
   const readers = [reader(alice), reader(carol)];
