@@ -1,3 +1,4 @@
+import type { NetworkName } from '../../wallet-client/wire';
 import type { Chain, ChainEvent, ChainTransaction } from '../chains/chain';
 import { markUsed } from './addresses';
 import { sumOf } from './funds';
@@ -20,6 +21,7 @@ export function followChain(service: Service, chain: Chain): void {
     if (events.length === 0) return;
     service.db.write(() => {
       for (const event of events) handle(service, chain, event);
+      if (coin === 'eth') tellOfDue(service, network, events);
       service.db
         .sql('INSERT OR REPLACE INTO chainEvents VALUES (?, ?, ?)')
         .run(coin, network, events.at(-1)!.id);
@@ -81,10 +83,23 @@ function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTra
       notify(service, findWallet(service, walletId)!, 'NewIncomingTx', { data });
     }
   }
-  if (chain.coin !== 'eth') return;
-  // Later ones of the sender may have waited for this one.
-  const due = service.chains.ethereum(chain.network).due(inputs[0].address);
-  for (const payment of due) tellOfEther(service, payment.txid);
+}
+
+/**
+ * Payments of eth may have waited for an earlier one, or for funds. Each account is looked at once, as
+ * that takes longer the more it has sent.
+ */
+function tellOfDue(service: Service, network: NetworkName, events: readonly ChainEvent[]): void {
+  const chain = service.chains.ethereum(network);
+  const txids = events.flatMap((event) => (event.type === 'block' ? event.txids : event.txid));
+  const accounts = new Set<string>();
+  for (const txid of txids) {
+    const { inputs = [], outputs = [] } = chain.transaction(txid) ?? {};
+    for (const { address } of [...inputs, ...outputs]) accounts.add(address!);
+  }
+  for (const account of accounts) {
+    for (const payment of chain.due(account)) tellOfEther(service, payment.txid);
+  }
 }
 
 /** Called when a payment of eth can be made, and when a block holds it. Before, it may never come. */
