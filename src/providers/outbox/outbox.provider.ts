@@ -107,13 +107,6 @@ export class Outbox {
     this.sendAll();
   }
 
-  /** For what the service may have lost. */
-  tellAgain(matter: string): void {
-    this.forget(matter)
-      .then((wasHeard) => (wasHeard ? this.sendAll() : undefined))
-      .catch((error) => this.logger.warn('The wallet service is told later:', error));
-  }
-
   /**
    * For what the service has lost: it hears of it again with the next sending. False if it hasn't heard
    * of it yet.

@@ -161,7 +161,20 @@ it('subscribes at the next start what the service has not heard', async () => {
   await expectPushesOf();
 });
 
-it('goes on hearing of a wallet that the service has lost and another device has recreated', async () => {
+/** Switches pushes off and on while the service doesn't know the wallet. */
+async function subscribeInVain(): Promise<void> {
+  const [wallet] = profiles.getWallets();
+  const subscribe = vi.spyOn(wallet, 'pushNotificationsSubscribe');
+  await switchOff();
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: true });
+  pushes.init();
+  await vi.waitFor(() => expect(subscribe).toHaveBeenCalled());
+}
+
+it.each([
+  ['', () => Promise.resolve()],
+  [', though it subscribed in vain meanwhile', subscribeInVain],
+])('hears of a lost wallet that another device has recreated%s', async (_, happen) => {
   await open();
   const wallet = await device.createWallet({ coin: 'btc' });
   await expectPushesOf(wallet);
@@ -169,6 +182,7 @@ it('goes on hearing of a wallet that the service has lost and another device has
   const { mnemonic } = device.get(KeyProvider).get(wallet.keyId);
   const [copy] = await desktop.get(ProfileProvider).importMnemonic(mnemonic!);
   await services.loseWallets();
+  await happen();
   await desktop.get(WalletProvider).recreate(copy);
   desktop.stop();
   wallet.setNotificationsInterval(1);

@@ -40,7 +40,7 @@ export class PushNotificationsProvider {
 
   constructor() {
     this.logger.debug('PushNotificationsProvider initialized');
-    this.outbox.add(() => this.letters());
+    const send = this.outbox.add(() => this.letters());
     this.outbox.stopBy('pushes', async (client, subscription) => {
       const { token } = JSON.parse(subscription) as Subscription;
       await answerOf((done) => client.pushNotificationsUnsubscribe(token, done));
@@ -48,8 +48,13 @@ export class PushNotificationsProvider {
     });
     this.events.subscribe('twsEvent', (walletId, type) => {
       const wallet = this.profiles.getWallet(walletId);
-      // The service may have lost the wallet: whoever recreates one has it searched.
-      if (wallet && type === 'ScanFinished') this.outbox.tellAgain(matterOf(wallet));
+      if (!wallet || type !== 'ScanFinished') return;
+      // The service may have lost the wallet, and have refused what it was told until now: whoever
+      // recreates one has it searched.
+      this.outbox
+        .forget(matterOf(wallet))
+        .then(send)
+        .catch((error) => this.logger.warn('The wallet service is told later:', error));
     });
   }
 

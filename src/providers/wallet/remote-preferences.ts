@@ -86,7 +86,11 @@ export class RemotePreferences {
    */
   compare(wallet: Wallet, { email, unit }: Preferences): void {
     const isLost = !unit || (!email && !!this.preferences().email);
-    if (isLost) this.outbox.tellAgain(matterOf(wallet));
+    if (!isLost) return;
+    this.outbox
+      .forget(matterOf(wallet))
+      .then((wasHeard) => (wasHeard ? this.send() : undefined))
+      .catch((error) => this.logger.warn('The preferences are told later:', error));
   }
 }
 
