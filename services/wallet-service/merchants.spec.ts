@@ -135,6 +135,17 @@ it('locks a payment no longer if the clock was ahead when it was handed over', a
   await remove();
 });
 
+it('keeps a payment that the merchant may take, though the clock was wrong for a moment', async () => {
+  answer = { status: 500, body: {} };
+  const txp = await propose();
+  await expect(payer.broadcast(txp)).rejects.toMatchObject(NO_ANSWER);
+  bed.time -= 3_600_000;
+  expect(await payer.ask('getTx', txp)).toHaveProperty('deleteLockTime');
+  bed.time += 3_600_000;
+  const removal = payer.ask('removeTxProposal', txp);
+  await expect(removal).rejects.toMatchObject({ code: 'TX_CANNOT_REMOVE' });
+});
+
 it('hands a payment over once, and keeps it meanwhile, however many ask', async () => {
   answer = { status: 200, body: { memo: 'Thank you' } };
   let release!: () => void;

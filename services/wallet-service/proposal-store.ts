@@ -123,14 +123,6 @@ function toProposal(service: Service, row: Record<string, unknown>): Proposal {
       ...(signatures === null ? {} : { signatures: JSON.parse(signatures as string) as string[] }),
     }));
   const set = Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null));
-  const now = secondsNow(service);
-  if (Number(set['handedOverOn']) > now) {
-    // The clock was set back since. The merchant's time begins now, and only once.
-    service.db
-      .sql('UPDATE proposals SET handedOverOn = ? WHERE id = ?')
-      .run(now, set['id'] as string);
-    set['handedOverOn'] = now;
-  }
   return {
     ...(set as unknown as Proposal),
     payment: JSON.parse(row['payment'] as string) as Payment,
@@ -179,7 +171,7 @@ export function actionsOf({ actions }: Proposal): WireAction[] {
 export function removalLockOf(
   service: Service,
   member: Member,
-  { creatorId, createdOn, actions, senderId, payment, handedOverOn }: Proposal,
+  { id, creatorId, createdOn, actions, senderId, payment, handedOverOn }: Proposal,
 ): number | undefined {
   const isOwn =
     creatorId === member.id &&
@@ -190,7 +182,20 @@ export function removalLockOf(
   const isAhead = createdOn > now;
   const end = Math.max(
     isOwn || isRefused || isAhead ? 0 : createdOn + REMOVAL_LOCK,
-    handedOverOn === undefined ? 0 : handedOverOn + MERCHANT_TIME,
+    handedOverOn === undefined ? 0 : heldSince(service, id, handedOverOn) + MERCHANT_TIME,
   );
   return end <= now ? undefined : end;
+}
+
+/**
+ * When the merchant's time began. If that is still to come, the clock was set back, and the time begins
+ * now. What is stored holds again if only the clock of now is wrong.
+ */
+function heldSince(service: Service, id: string, handedOverOn: number): number {
+  const now = secondsNow(service);
+  if (handedOverOn <= now) return handedOverOn;
+  const key = `${id} ${handedOverOn}`;
+  const since = Math.min(service.heldSince.get(key) ?? now, now);
+  service.heldSince.set(key, since);
+  return since;
 }

@@ -262,13 +262,12 @@ export function removeTxProposal(
   { id }: MemberOperations['removeTxProposal']['request'],
 ): Nothing {
   catchUp(service, member);
-  // Not within the write: a refusal would undo what reading has set right.
-  const proposal = requireProposal(service, member, id);
-  if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
-  if (service.sending.has(id) || removalLockOf(service, member, proposal) !== undefined) {
-    throw new errors.TX_CANNOT_REMOVE();
-  }
   return service.db.write(() => {
+    const proposal = requireProposal(service, member, id);
+    if (proposal.status === 'broadcasted') throw new errors.TX_ALREADY_BROADCASTED();
+    if (service.sending.has(id) || removalLockOf(service, member, proposal) !== undefined) {
+      throw new errors.TX_CANNOT_REMOVE();
+    }
     service.db.sql('DELETE FROM proposals WHERE id = ?').run(id);
     expose(service, proposal);
     if (proposal.status !== 'temporary') {
