@@ -154,7 +154,7 @@ export interface WireHistoryEntry {
   size: number;
   /** Recipients without the change; of a received payment the wallet's own outputs. */
   outputs: { address: string; amount: AmountText; message?: SealedText }[];
-  /** It waits, as it offers too little for now. */
+  /** It waits: it offers too little for now, or is one of eth that can't be made yet. */
   lowFees?: boolean;
   /** From the proposal that made the transaction. */
   proposal?: Pick<

@@ -106,13 +106,34 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
     );
   }
 
+  /**
+   * What an account has sent that can be made as things stand: no number is missing before it, and the
+   * funds do for all. The rest may wait for ever.
+   */
+  due(address: string): ChainTransaction[] {
+    let { balance, nonce } = this.state(address);
+    const due = [];
+    for (const payment of this.sentFrom(address).sort(byNumber)) {
+      const [{ amount, vout }] = payment.inputs;
+      if (vout !== nonce || amount > balance) break;
+      due.push(payment);
+      balance -= amount;
+      nonce++;
+    }
+    return due;
+  }
+
+  /** Whether that holds for a payment of the mempool. */
+  isDue({ txid, inputs: [{ address }] }: ChainTransaction): boolean {
+    return this.due(address).some((payment) => payment.txid === txid);
+  }
+
   /** Refuses a payment that can't be made yet: for shops, which give something for it at once. */
   broadcastDue(raw: string): string {
     return this.db.write(() => {
       const txid = this.broadcast(raw);
-      const { height, inputs } = this.transaction(txid)!;
-      const isDue = this.due(inputs[0].address).some((payment) => payment.txid === txid);
-      if (height === undefined && !isDue) {
+      const payment = this.transaction(txid)!;
+      if (payment.height === undefined && !this.isDue(payment)) {
         throw new ChainError('the account can not make the payment yet');
       }
       return txid;
@@ -248,23 +269,6 @@ export class AccountChain extends LedgerChain<ReadTransaction> {
 
   private sentFrom(address: string): ChainTransaction[] {
     return this.waiting(address).filter(({ inputs }) => inputs[0].address === address);
-  }
-
-  /**
-   * What an account has sent that can be made as things stand: no number is missing before it, and the
-   * funds do for all. The rest may wait for ever.
-   */
-  private due(address: string): ChainTransaction[] {
-    let { balance, nonce } = this.state(address);
-    const due = [];
-    for (const payment of this.sentFrom(address).sort(byNumber)) {
-      const [{ amount, vout }] = payment.inputs;
-      if (vout !== nonce || amount > balance) break;
-      due.push(payment);
-      balance -= amount;
-      nonce++;
-    }
-    return due;
   }
 
   private state(address: string): { balance: bigint; nonce: number } {

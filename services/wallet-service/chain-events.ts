@@ -1,3 +1,4 @@
+import type { NetworkName } from '../../wallet-client/wire';
 import type { Chain, ChainEvent, ChainTransaction } from '../chains/chain';
 import { markUsed } from './addresses';
 import { sumOf } from './funds';
@@ -20,6 +21,7 @@ export function followChain(service: Service, chain: Chain): void {
     if (events.length === 0) return;
     service.db.write(() => {
       for (const event of events) handle(service, chain, event);
+      if (coin === 'eth') tellOfDue(service, network, events);
       service.db
         .sql('INSERT OR REPLACE INTO chainEvents VALUES (?, ?, ?)')
         .run(coin, network, events.at(-1)!.id);
@@ -36,15 +38,19 @@ function handle(service: Service, chain: Chain, event: ChainEvent): void {
   }
   for (const txid of event.txids) {
     const transaction = chain.coin === 'eth' ? chain.transaction(txid) : undefined;
-    if (transaction?.failed) tellOfTransaction(service, chain, transaction);
-    else tellOfConfirmation(service, txid);
+    if (transaction?.failed) {
+      tellOfTransaction(service, chain, transaction);
+    } else {
+      tellOfEther(service, txid);
+      tellOfConfirmation(service, txid);
+    }
   }
   // Last, as clients then fetch the history.
   notifyOfBlock(service, `${chain.coin}/${chain.network}`, event.height);
 }
 
 function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTransaction): void {
-  const { inputs, outputs, replaced, failed } = transaction;
+  const { txid, inputs, outputs, replaced, failed } = transaction;
   const senders = new Set(inputs.flatMap(({ address }) => ownersOf(service, chain, address)));
   const receipts = outputs.flatMap(({ address, amount }) =>
     address === undefined
@@ -54,8 +60,9 @@ function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTra
   // The proposal was sent, whatever has become of the transaction since.
   for (const id of senders) markSent(service, id, transaction);
   if (replaced || failed) {
+    service.db.sql('DELETE FROM awaitedEther WHERE txid = ?').run(txid);
     for (const id of new Set([...senders, ...receipts.map(({ walletId }) => walletId)])) {
-      notify(service, findWallet(service, id)!, 'UpdateTx', { data: { txid: transaction.txid } });
+      notify(service, findWallet(service, id)!, 'UpdateTx', { data: { txid } });
     }
     return;
   }
@@ -67,8 +74,42 @@ function tellOfTransaction(service: Service, chain: Chain, transaction: ChainTra
   for (const { walletId, address, amount } of receipts) {
     markUsed(service, walletId, address);
     if (senders.has(walletId)) continue;
-    notify(service, findWallet(service, walletId)!, 'NewIncomingTx', {
-      data: { txid: transaction.txid, address, amount: String(amount) },
+    const data = { txid, address, amount: String(amount) };
+    if (chain.coin === 'eth') {
+      service.db
+        .sql('INSERT OR REPLACE INTO awaitedEther VALUES (?, ?, ?)')
+        .run(txid, walletId, JSON.stringify(data));
+    } else {
+      notify(service, findWallet(service, walletId)!, 'NewIncomingTx', { data });
+    }
+  }
+}
+
+/**
+ * Payments of eth may have waited for an earlier one, or for funds. Each account is looked at once, as
+ * that takes longer the more it has sent.
+ */
+function tellOfDue(service: Service, network: NetworkName, events: readonly ChainEvent[]): void {
+  const chain = service.chains.ethereum(network);
+  const txids = events.flatMap((event) => (event.type === 'block' ? event.txids : event.txid));
+  const accounts = new Set<string>();
+  for (const txid of txids) {
+    const { inputs = [], outputs = [] } = chain.transaction(txid) ?? {};
+    for (const { address } of [...inputs, ...outputs]) accounts.add(address!);
+  }
+  for (const account of accounts) {
+    for (const payment of chain.due(account)) tellOfEther(service, payment.txid);
+  }
+}
+
+/** Called when a payment of eth can be made, and when a block holds it. Before, it may never come. */
+function tellOfEther(service: Service, txid: string): void {
+  const receipts = service.db
+    .sql('DELETE FROM awaitedEther WHERE txid = ? RETURNING walletId, data')
+    .all(txid);
+  for (const { walletId, data } of receipts) {
+    notify(service, findWallet(service, walletId as string)!, 'NewIncomingTx', {
+      data: JSON.parse(data as string) as Record<string, unknown>,
     });
   }
 }

@@ -90,7 +90,10 @@ function proposalPart(proposal: Proposal): WireHistoryEntry['proposal'] {
   return { message, customData, payProUrl, creatorId, createdOn, actions: actionsOf(proposal) };
 }
 
-/** Whether an incoming payment offers less than half of what the cheapest level asks for. */
+/**
+ * Whether an incoming payment offers less than half of what the cheapest level asks for, or is one of eth
+ * that can't be made yet.
+ */
 function isSlow(
   service: Service,
   wallet: Wallet,
@@ -99,7 +102,8 @@ function isSlow(
 ): boolean {
   // Payments of eth wait for each other, so those of the wallet itself are told of too.
   if (wallet.coin === 'eth') {
-    return service.chains.ethereum(wallet.network).isOutpriced(transaction);
+    const chain = service.chains.ethereum(wallet.network);
+    return (action === 'received' && !chain.isDue(transaction)) || chain.isOutpriced(transaction);
   }
   if (action !== 'received') return false;
   const { fee, size } = transaction;

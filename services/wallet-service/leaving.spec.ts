@@ -126,6 +126,9 @@ describe('a wallet that was complete before the service lost it', () => {
     return bed.ask('createWallet', { ...wallet, termsSignature, velker, others: velkers });
   };
 
+  const newsOf = async (member: TestMember) =>
+    (await member.ask('getNotifications', { after: '0' })).notifications.map(({ type }) => type);
+
   it('comes back with all members or not at all', async () => {
     bed.forgetAll();
     const stranger = new TestMember(bed, ann.wallet, newPrivateKey());
@@ -133,6 +136,7 @@ describe('a wallet that was complete before the service lost it', () => {
     await expect(ann.ask('getWallet', {})).rejects.toMatchObject({ code: 'NOT_AUTHORIZED' });
     expect(await recreate(ann, ben)).toMatchObject({ status: 'complete' });
     expect(await leave(ann)).toMatchObject({ status: 'complete' });
+    expect(await newsOf(ann)).toEqual(['NewBlock']);
   });
 
   it('comes back although a member is in another one by now, which may return later', async () => {
@@ -153,6 +157,7 @@ describe('a wallet that was complete before the service lost it', () => {
     await ben.ask('leaveWallet', { walletId: terms.id });
     await join(ben, ben.provenVelker);
     expect((await idsOf(ben)).toSorted()).toEqual([ann.id, ben.id, cid.id].toSorted());
+    expect(await newsOf(ann)).toEqual(['NewBlock']);
   });
 
   it('wins over what is left of it, which someone has taken for incomplete', async () => {

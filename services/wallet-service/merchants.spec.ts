@@ -119,6 +119,33 @@ it('lets whoever signs last remove what the merchant has refused', async () => {
   await last.ask('removeTxProposal', txp);
 });
 
+it('locks a payment no longer if the clock was ahead when it was handed over', async () => {
+  answer = { status: 500, body: {} };
+  const [creator, last] = await createTestWallet(bed, { m: 2, n: 2 });
+  await fund(creator, 1_000_000n);
+  bed.time += 8 * 3_600_000;
+  const outputs = [{ toAddress: PAYEE, amount: '5000' }];
+  const txp = await creator.publish(await creator.create({ outputs, payProUrl }));
+  await creator.sign(txp);
+  await expect(last.broadcast(await last.sign(txp))).rejects.toMatchObject(NO_ANSWER);
+  bed.time -= 8 * 3_600_000;
+  const remove = () => last.ask('removeTxProposal', txp);
+  await expect(remove()).rejects.toMatchObject({ code: 'TX_CANNOT_REMOVE' });
+  bed.time += 300_000;
+  await remove();
+});
+
+it('keeps a payment that the merchant may take, though the clock was wrong for a moment', async () => {
+  answer = { status: 500, body: {} };
+  const txp = await propose();
+  await expect(payer.broadcast(txp)).rejects.toMatchObject(NO_ANSWER);
+  bed.time -= 3_600_000;
+  expect(await payer.ask('getTx', txp)).toHaveProperty('deleteLockTime');
+  bed.time += 3_600_000;
+  const removal = payer.ask('removeTxProposal', txp);
+  await expect(removal).rejects.toMatchObject({ code: 'TX_CANNOT_REMOVE' });
+});
+
 it('hands a payment over once, and keeps it meanwhile, however many ask', async () => {
   answer = { status: 200, body: { memo: 'Thank you' } };
   let release!: () => void;

@@ -176,6 +176,79 @@ it('pushes nothing of a wallet into which someone has put the member', async () 
   expect(queuedPushes(bed.service)).toEqual([]);
 });
 
+const ether = 10n ** 18n;
+
+/** Signs a payment of eth for the network, with any number. */
+async function signEther(payer: TestMember, toAddress: string, amount: bigint, nonce: number) {
+  const txp = await payer.create({ outputs: [{ toAddress, amount: String(amount) }] });
+  return payer.toRaw({ ...txp, eth: { ...txp.eth!, nonce } });
+}
+
+it.each([
+  ['once it can be made', 0],
+  ['with the block that holds it', 1],
+])('tells of a payment of eth %s, if an earlier one is missing', async (_, blocks) => {
+  const [payer] = await createTestWallet(bed, { coin: 'eth' });
+  const [payee] = await createTestWallet(bed, { coin: 'eth' });
+  await fund(payer, 5n * ether);
+  const { address } = await payee.ask('createAddress', {});
+  await payee.ask('pushNotificationsSubscribe', { token: 'phone', platform: 'ios' });
+  await payee.ask('savePreferences', { email: 'ann@example.com' });
+  const read = reader(payee);
+  await read();
+  const missing = await signEther(payer, `0x${'5a'.repeat(20)}`, 2n * ether, 0);
+  const chain = bed.chains.ethereum('livenet');
+  chain.broadcast(await signEther(payer, address, 2n * ether, 1));
+  chain.mine();
+  bed.restart();
+  const history = () => payee.ask('getTxHistory', { skip: 0, limit: 1 });
+  expect(await history()).toMatchObject([{ action: 'received', lowFees: true }]);
+  expect(await read()).toMatchObject([{ type: 'NewBlock' }]);
+  expect([...queuedPushes(bed.service), ...queuedMails(bed.service)]).toEqual([]);
+
+  if (blocks) chain.mine([missing]);
+  else chain.broadcast(missing);
+  await Promise.resolve();
+  expect((await history())[0]).not.toHaveProperty('lowFees');
+  chain.mine();
+  bed.restart();
+  const told = { type: 'NewIncomingTx', data: { address, amount: String(2n * ether) } };
+  expect(await read()).toMatchObject([told, { type: 'NewBlock' }]);
+  expect([queuedPushes(bed.service).length, queuedMails(bed.service).length]).toEqual([1, 1]);
+});
+
+it('tells of a payment of eth once a block has brought the funds for it', async () => {
+  const [payer] = await createTestWallet(bed, { coin: 'eth' });
+  const [payee] = await createTestWallet(bed, { coin: 'eth' });
+  const payerAddress = await fund(payer, 5n * ether);
+  const { address } = await payee.ask('createAddress', {});
+  const read = reader(payee);
+  await read();
+  const payments = [0, 1].map((nonce) => signEther(payer, address, 3n * ether, nonce));
+  const chain = bed.chains.ethereum('livenet');
+  for (const payment of await Promise.all(payments)) chain.broadcast(payment);
+  await Promise.resolve();
+  expect(await read()).toMatchObject([{ type: 'NewIncomingTx' }]);
+  // The two wait for a lower price.
+  const price = chain.gasPrice();
+  chain.gasPrice = () => 10n * price;
+  chain.fund(payerAddress, 5n * ether);
+  chain.mine();
+  await Promise.resolve();
+  expect(await read()).toMatchObject([{ type: 'NewBlock' }, { type: 'NewIncomingTx' }]);
+});
+
+it('looks once at an account whose payments of eth may never be made, however many', async () => {
+  const [payer] = await createTestWallet(bed, { coin: 'eth' });
+  const address = await fund(payer, ether);
+  const chain = bed.chains.ethereum('livenet');
+  const payments = Array.from({ length: 10 }, (_, i) => signEther(payer, address, 1n, 5 + i));
+  const look = vi.spyOn(chain, 'due');
+  for (const payment of await Promise.all(payments)) chain.broadcast(payment);
+  await Promise.resolve();
+  expect(look).toHaveBeenCalledOnce();
+});
+
 it('brings a message of the operator to every wallet under one id', async () => {
   const [carol] = await createTestWallet(bed, { coin: 'eth' });
   const readers = [reader(alice), reader(carol)];

@@ -171,15 +171,31 @@ export function actionsOf({ actions }: Proposal): WireAction[] {
 export function removalLockOf(
   service: Service,
   member: Member,
-  { creatorId, createdOn, actions, senderId, payment, handedOverOn }: Proposal,
+  { id, creatorId, createdOn, actions, senderId, payment, handedOverOn }: Proposal,
 ): number | undefined {
   const isOwn =
     creatorId === member.id &&
     actions.every(({ type, velkerId }) => type === 'reject' || velkerId === member.id);
   const isRefused = !!senderId && !!payment.payProUrl && handedOverOn === undefined;
+  const now = secondsNow(service);
+  // If it is of the future, the clock was set back since, maybe by hours.
+  const isAhead = createdOn > now;
   const end = Math.max(
-    isOwn || isRefused ? 0 : createdOn + REMOVAL_LOCK,
-    handedOverOn === undefined ? 0 : handedOverOn + MERCHANT_TIME,
+    isOwn || isRefused || isAhead ? 0 : createdOn + REMOVAL_LOCK,
+    handedOverOn === undefined ? 0 : heldSince(service, id, handedOverOn) + MERCHANT_TIME,
   );
-  return end <= secondsNow(service) ? undefined : end;
+  return end <= now ? undefined : end;
+}
+
+/**
+ * When the merchant's time began. If that is still to come, the clock was set back, and the time begins
+ * now. What is stored holds again if only the clock of now is wrong.
+ */
+function heldSince(service: Service, id: string, handedOverOn: number): number {
+  const now = secondsNow(service);
+  if (handedOverOn <= now) return handedOverOn;
+  const key = `${id} ${handedOverOn}`;
+  const since = Math.min(service.heldSince.get(key) ?? now, now);
+  service.heldSince.set(key, since);
+  return since;
 }

@@ -63,6 +63,10 @@ it('lets nobody keep the others from paying by one proposal after the other', as
   }
   const next = await claimAll();
   await expect(alice.publish(next)).rejects.toEqual(code('TX_CANNOT_CREATE'));
+  // The clock was ahead until now.
+  bed.time -= 3_600_000;
+  await alice.ask('removeTxProposal', await alice.publish(next));
+  bed.time += 3_600_000;
   await carol.sign(await bob.propose(PAYEE, 5000n));
   bed.time += 3_600_000;
   await fund(bob, 1_000_000n);

@@ -115,9 +115,9 @@ function requirePatience(service: Service, { id, wallet }: Member): void {
              WHERE audience = ?1 AND type = 'NewTxProposal' AND creatorId = ?2
            )
          GROUP BY data ->> 'txProposalId'
-       ) WHERE endedOn > ?3`,
+       ) WHERE endedOn BETWEEN ?3 AND ?4`,
     )
-    .get(wallet.id, id, now - DAY)!;
+    .get(wallet.id, id, now - DAY, now)!;
   if (Number(vain) >= MOST_IN_VAIN && Number(last) > now - WAIT) {
     throw new errors.TX_CANNOT_CREATE();
   }

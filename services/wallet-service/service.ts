@@ -14,6 +14,8 @@ export interface Service {
   stopped: boolean;
   /** The broadcasts that are under way, by proposal. They give what the merchant says. */
   readonly sending: Map<string, Promise<string | undefined>>;
+  /** When a merchant's time began, in seconds, if they got the payment before the clock was set back. */
+  readonly heldSince: Map<string, number>;
   /** The wallets whose addresses are being looked for. */
   readonly scanning: Set<string>;
   /** Numbers of the transactions of each wallet, the newest first. */

@@ -167,4 +167,11 @@ export const TABLES = [
      outpoint TEXT NOT NULL,
      PRIMARY KEY (walletId, outpoint)
    ) STRICT, WITHOUT ROWID`,
+  // Payments of eth of which the wallet was not told yet.
+  `CREATE TABLE awaitedEther (
+     txid TEXT NOT NULL,
+     walletId TEXT NOT NULL REFERENCES wallets,
+     data TEXT NOT NULL,
+     PRIMARY KEY (txid, walletId)
+   ) STRICT, WITHOUT ROWID`,
 ];

@@ -36,6 +36,7 @@ export function openWalletService(options: {
     now,
     stopped: false,
     sending: new Map(),
+    heldSince: new Map(),
     scanning: new Set(),
     // Some 30 MB each.
     histories: new Kept(1_000_000),

@@ -181,11 +181,22 @@ function completeWallet(service: Service, known: Wallet, velkers: WireVelker[]):
   return walletFor({ id: velkers[0].id, wallet: findWallet(service, id)! });
 }
 
+/** Only here the others are told: those of a wallet that is recreated know each other. */
 export function joinWallet(
   service: Service,
   { walletId, velker }: OpenOperations['joinWallet']['request'],
 ): WireWallet {
-  return service.db.write(() => addVelker(service, walletId, velker));
+  return service.db.write(() => {
+    const seats = findInvitingWallet(service, walletId).velkers.length;
+    addVelker(service, walletId, velker);
+    const wallet = findWallet(service, walletId)!;
+    // Who takes its own seat back isn't new.
+    if (wallet.velkers.length > seats) {
+      notify(service, wallet, 'NewVelker', { creatorId: velker.id });
+      if (wallet.status === 'complete') notify(service, wallet, 'WalletComplete');
+    }
+    return walletFor({ id: velker.id, wallet });
+  });
 }
 
 function checkVelker(wallet: Wallet, velker: WireVelker): void {
@@ -208,7 +219,7 @@ function addVelker(
   walletId: string,
   velker: WireVelker,
   isBrought = false,
-): WireWallet {
+): void {
   const wallet = findInvitingWallet(service, walletId);
   checkVelker(wallet, velker);
   // A wallet that has ended keeps nobody from another one.
@@ -249,12 +260,6 @@ function addVelker(
       velker.personal ?? null,
       velker.handedKey ?? null,
     );
-  const joined = findWallet(service, walletId)!;
-  if (joined.n > 1) {
-    notify(service, joined, 'NewVelker', { creatorId: velker.id });
-    if (joined.status === 'complete') notify(service, joined, 'WalletComplete');
-  }
-  return walletFor({ id: velker.id, wallet: joined });
 }
 
 /**

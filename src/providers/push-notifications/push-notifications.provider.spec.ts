@@ -7,10 +7,12 @@ import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { AppProvider } from '../app/app.provider';
 import { ConfigProvider } from '../config/config.provider';
 import { EventsProvider } from '../events/events.provider';
+import { KeyProvider } from '../key/key.provider';
 import { Outbox } from '../outbox/outbox.provider';
 import { PlatformProvider } from '../platform/platform.provider';
 import { ProfileProvider } from '../profile/profile.provider';
 import { TwcProvider } from '../twc/twc.provider';
+import { WalletProvider } from '../wallet/wallet.provider';
 import { PushNotificationsProvider } from './push-notifications.provider';
 
 let phones = 0;
@@ -158,6 +160,34 @@ it('subscribes at the next start what the service has not heard', async () => {
   await expectPushesOf(wallet);
   await switchOff();
   await expectPushesOf();
+});
+
+/** Switches pushes off and on while the service doesn't know the wallet. */
+async function subscribeInVain(): Promise<void> {
+  const [wallet] = profiles.getWallets();
+  const subscribe = vi.spyOn(wallet, 'pushNotificationsSubscribe');
+  await switchOff();
+  device.get(ConfigProvider).set({ pushNotificationsEnabled: true });
+  pushes.init();
+  await vi.waitFor(() => expect(subscribe).toHaveBeenCalled());
+}
+
+it.each([
+  ['', () => Promise.resolve()],
+  [', though it subscribed in vain meanwhile', subscribeInVain],
+])('hears of a lost wallet that another device has recreated%s', async (_, happen) => {
+  await open();
+  const wallet = await device.createWallet({ coin: 'btc' });
+  await expectPushesOf(wallet);
+  const desktop = await TestDevice.start();
+  const { mnemonic } = device.get(KeyProvider).get(wallet.keyId);
+  const [copy] = await desktop.get(ProfileProvider).importMnemonic(mnemonic!);
+  await services.loseWallets();
+  await happen();
+  await desktop.get(WalletProvider).recreate(copy);
+  desktop.stop();
+  wallet.setNotificationsInterval(1);
+  await expectPushesOf(wallet);
 });
 
 it('is as it was switched last, however slow the service is to hear that it is on', async () => {

@@ -46,11 +46,21 @@ export class PushNotificationsProvider {
 
   constructor() {
     this.logger.debug('PushNotificationsProvider initialized');
-    this.outbox.add(() => this.letters());
+    const send = this.outbox.add(() => this.letters());
     this.outbox.stopBy('pushes', async (client, subscription) => {
       const { token } = JSON.parse(subscription) as Subscription;
       await answerOf((done) => client.pushNotificationsUnsubscribe(token, done));
       this.logger.debug('Unsubscription Push Notifications Success.');
+    });
+    this.events.subscribe('twsEvent', (walletId, type) => {
+      const wallet = this.profiles.getWallet(walletId);
+      if (!wallet || type !== 'ScanFinished') return;
+      // The service may have lost the wallet, and have refused what it was told until now: whoever
+      // recreates one has it searched.
+      this.outbox
+        .forget(matterOf(wallet))
+        .then(send)
+        .catch((error) => this.logger.warn('The wallet service is told later:', error));
     });
   }
 
@@ -58,7 +68,7 @@ export class PushNotificationsProvider {
   private letters(): Letter[] {
     if (!this.usePushNotifications || !this.config.get().pushNotificationsEnabled) return [];
     return this.profiles.getWallets().map((wallet) => ({
-      matter: `pushes ${wallet.id} ${wallet.baseUrl}`,
+      matter: matterOf(wallet),
       content: () => this.subscription(),
       send: async (content) => {
         const subscription = JSON.parse(content) as Subscription;
@@ -174,4 +184,8 @@ export class PushNotificationsProvider {
     await wait(1000);
     this.events.publish('OpenWallet', wallet);
   }
+}
+
+function matterOf({ id, baseUrl }: Wallet): string {
+  return `pushes ${id} ${baseUrl}`;
 }
