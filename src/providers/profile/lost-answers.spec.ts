@@ -1,8 +1,10 @@
+import { Platform } from '@ionic/angular';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
+import { Logger } from '../logger/logger';
 import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PopupProvider } from '../popup/popup.provider';
@@ -56,6 +58,52 @@ it.each(['with', 'without'])(
     expect(bob.get(KeyProvider).getKey(joined.keyId)!.owns(joined.credentials)).toBe(true);
   },
 );
+
+it('finds a wallet that was joined without an answer, once its service is back', async () => {
+  const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  const joining = bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
+  await expect(joining).rejects.toThrow('Could not join wallet');
+  await bob.restart();
+
+  await services.fail({ path: 'joinWallet', status: 500 }, { path: 'getWallet', status: 502 });
+  const warn = vi.spyOn(bob.get(Logger), 'warn');
+  const profiles = bob.get(ProfileProvider);
+  profiles.startLookingForJoined();
+  await vi.waitFor(() => expect(warn).toHaveBeenCalled());
+  await services.fail({ path: 'joinWallet', status: 500 });
+  bob.get(Platform).resume.next();
+  await vi.waitFor(() => expect(profiles.getWallet(wallet.id)?.isComplete()).toBe(true));
+  await services.fail();
+  expect(bob.user.prompts).toBe(0);
+  const { keyId } = profiles.getWallet(wallet.id)!;
+  expect(bob.get(KeyProvider).get(keyId).mnemonic).toBeTruthy();
+  expect(profiles.getWalletGroup(keyId)).toMatchObject({ needsBackup: true });
+});
+
+it('takes no second seat if the first one is found while a password is typed', async () => {
+  bob.user.password = 'secret';
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 3 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const profiles = bob.get(ProfileProvider);
+  const join = () => profiles.joinWallet(true, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join()).rejects.toThrow('Could not join');
+
+  let looking: Promise<Wallet[]>;
+  vi.spyOn(bob.get(PopupProvider), 'showPrompt').mockImplementation(async () => {
+    const answer = vi.spyOn(Response.prototype, 'text');
+    looking = profiles.addJoinedWallets(keyId);
+    await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+    return 'secret';
+  });
+  expect(await join()).toMatchObject({ id: shared.id, keyId });
+  await looking!;
+  const { wallet } = await ann.get(WalletProvider).fetchStatus(shared, { force: true });
+  expect(wallet.velkers).toHaveLength(2);
+});
 
 it('comes back with the key that an earlier version has joined with', async () => {
   const { keyId } = await bob.createWallet({ coin: 'nvx' });
