@@ -3,6 +3,7 @@ import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
+import { ErrorSheetProvider } from '../error-sheet/error-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
 import { Logger } from '../logger/logger';
 import { Keys } from '../persistence/keys';
@@ -104,6 +105,22 @@ it('takes no second seat if the first one is found while a password is typed', a
   const { wallet } = await ann.get(WalletProvider).fetchStatus(shared, { force: true });
   expect(wallet.velkers).toHaveLength(2);
 });
+
+it.each(['recovery phrase', 'backup file'])(
+  'tells the owner of a %s to keep it if the wallet is here for another velker',
+  async (kind) => {
+    const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+    const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+    const profiles = bob.get(ProfileProvider);
+    const { keyId } = await profiles.joinWallet(false, { secret: secret! });
+    const tell = vi.spyOn(bob.get(ErrorSheetProvider), 'tell').mockResolvedValue();
+    const key = ann.get(KeyProvider).getKey(shared.keyId)!;
+    if (kind === 'recovery phrase') await profiles.importMnemonic(key.mnemonic!);
+    else await profiles.importFile(JSON.stringify({ credentials: shared.credentials, key }));
+    expect(tell.mock.calls).toEqual([[expect.stringContaining('for another velker')]]);
+    expect(profiles.getWallet(shared.id)!.keyId).toBe(keyId);
+  },
+);
 
 it('comes back with the key that an earlier version has joined with', async () => {
   const { keyId } = await bob.createWallet({ coin: 'nvx' });
