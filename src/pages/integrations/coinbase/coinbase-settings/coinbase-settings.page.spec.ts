@@ -33,7 +33,7 @@ afterAll(() => services.leave());
 function create(): CoinbaseSettingsPage {
   const environmentInjector = device.get(EnvironmentInjector as Type<EnvironmentInjector>);
   const elementInjector = Injector.create({
-    providers: [{ provide: PageStack, useValue: { popToRoot: vi.fn() } }],
+    providers: [{ provide: PageStack, useValue: { drop: vi.fn(), popToRoot: vi.fn() } }],
     parent: environmentInjector,
   });
   return createComponent(CoinbaseSettingsPage, { environmentInjector, elementInjector }).instance;
