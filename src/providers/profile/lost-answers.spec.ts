@@ -16,6 +16,8 @@ import { StoredProfile } from './stored-profile';
 
 /** What goes wrong between the wallet service, the store and the app must cost no one a key. */
 
+const PHRASE = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
+
 let services: LocalServices;
 let ann: TestDevice;
 let bob: TestDevice;
@@ -106,6 +108,18 @@ it('takes no second seat if the first one is found while a password is typed', a
   expect(wallet.velkers).toHaveLength(2);
 });
 
+it('looks for funds in a found wallet whose key was typed, as in any new one', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx', mnemonic: PHRASE });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const profiles = bob.get(ProfileProvider);
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  const joining = profiles.joinWallet(true, { secret: secret!, keyId });
+  await expect(joining).rejects.toThrow('Could not join');
+  const [found] = await profiles.addJoinedWallets(keyId);
+  expect(profiles.getWalletsToSearch()).toContain(found);
+});
+
 it.each(['recovery phrase', 'backup file'])(
   'tells the owner of a %s to keep it if the wallet is here for another velker',
   async (kind) => {
@@ -153,10 +167,12 @@ it('says which key it asks a password for, if another one was chosen', async () 
 it('joins with another key if the first one has no account left', async () => {
   const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
   const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
-  const mnemonic =
-    'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
   // All accounts of such a key are the same velker.
-  const { keyId } = await bob.createWallet({ coin: 'btc', derivationStrategy: 'BIP45', mnemonic });
+  const { keyId } = await bob.createWallet({
+    coin: 'btc',
+    derivationStrategy: 'BIP45',
+    mnemonic: PHRASE,
+  });
   const join = (keyId?: string) =>
     bob.get(ProfileProvider).joinWallet(true, { secret: secret!, keyId });
   await expect(join(keyId)).rejects.toThrow('limit of twenty wallets');

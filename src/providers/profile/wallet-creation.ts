@@ -163,7 +163,9 @@ export class WalletCreation {
       await this.joins.run(join.credentials.walletId!, async () => {
         // Meanwhile, the user may have joined again, or deleted the key.
         if (!this.profiles.profile.openJoins.includes(join)) return;
-        wallets.push(...(await this.profiles.addWallets([client], { twsurl: join.twsurl })));
+        const key = this.keys.getKey(join.credentials.keyId);
+        const opts = { key, twsurl: join.twsurl, isCreated: true };
+        wallets.push(...(await this.profiles.addWallets([client], opts)));
       });
     }
     if (wallets.length) this.events.publish('Local/WalletListChange');
