@@ -108,6 +108,20 @@ it('takes no second seat if the first one is found while a password is typed', a
   expect(wallet.velkers).toHaveLength(2);
 });
 
+it('leads who joins again to the wallet that was found meanwhile', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const profiles = bob.get(ProfileProvider);
+  const join = () => profiles.joinWallet(true, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join()).rejects.toThrow('Could not join');
+
+  const [found] = await profiles.addJoinedWallets(keyId);
+  expect(await join()).toBe(found);
+  await expect(join()).rejects.toThrow('Cannot join the same wallet');
+});
+
 it('looks for funds in a found wallet whose key was typed, as in any new one', async () => {
   const { keyId } = await bob.createWallet({ coin: 'nvx', mnemonic: PHRASE });
   const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });

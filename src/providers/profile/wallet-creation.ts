@@ -44,6 +44,8 @@ export class WalletCreation {
 
   /** By wallet id: what is found in the background must not cross what the user does. */
   private readonly joins = new KeyQueues();
+  /** Ids of wallets that were found joined in this run. To a user who joins one again, it is new. */
+  private readonly found = new Set<string>();
   /** How often the app began to look for joined wallets. The last look takes the place of the others. */
   private looks = 0;
 
@@ -88,11 +90,17 @@ export class WalletCreation {
     opts: Partial<CreateWalletOpts> & { secret: string },
     { walletId, network, coin }: ReturnType<TwcProvider['parseSecret']>,
   ): Promise<Wallet> {
+    const isTyped = !!(opts.mnemonic || opts.extendedPrivateKey);
+    const found = this.profiles.getWallet(walletId);
+    if (found && !isTyped && this.found.delete(walletId)) {
+      const key = this.keys.getKey(found.keyId);
+      if (key && !addingNewWallet) await this.profiles.offerPassword(key);
+      return found;
+    }
     if (this.profiles.profile.hasWallet(walletId)) {
       throw new Error(this.translate.instant('Cannot join the same wallet more that once'));
     }
     const invited = { coin: opts.coin ?? coin, networkName: network, n: 2 };
-    const isTyped = !!(opts.mnemonic || opts.extendedPrivateKey);
     // If the answer got lost, the seat is taken: whichever key is chosen now, only that one gets back to it.
     const earlier = isTyped ? undefined : await this.findOpenJoin(walletId);
     const { keyId, account } = earlier ?? opts;
@@ -166,6 +174,7 @@ export class WalletCreation {
         const key = this.keys.getKey(join.credentials.keyId);
         const opts = { key, twsurl: join.twsurl, isCreated: true };
         wallets.push(...(await this.profiles.addWallets([client], opts)));
+        this.found.add(join.credentials.walletId!);
       });
     }
     if (wallets.length) this.events.publish('Local/WalletListChange');
