@@ -25,7 +25,7 @@ async function open(
 ): Promise<HTMLElement> {
   TestBed.configureTestingModule({
     providers: [
-      { provide: PageStack, useValue: { popToRoot: () => Promise.resolve() } },
+      { provide: PageStack, useValue: { drop: vi.fn(), popToRoot: vi.fn() } },
       { provide: PopupProvider, useValue: device.user },
       { provide: ProfileProvider, useValue: device.get(ProfileProvider) },
       { provide: WalletDeletion, useValue: device.get(WalletDeletion) },
