@@ -40,6 +40,35 @@ test('wallets of a new key stand in the order of their coins, also when one come
   await expect(lines).toHaveText([/NVX/, /BTC/, /ETH/]);
 });
 
+for (const [kind, open] of [
+  ['a wallet', openForm],
+  ['first wallets', openChoice],
+] as const)
+  test(`making ${kind} leaves the payment open that a link has opened meanwhile`, async ({
+    page,
+  }) => {
+    await openWalletTab(page);
+    await open(page);
+    await expect(page.getByRole('button', { name: 'No' })).toBeVisible();
+    const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+    await pushPage(page, 'AmountPage', { coin: 'btc', toAddress });
+    await goWithoutPassword(page);
+    await expect(page.locator('page-create-wallet, page-select-currency')).toHaveCount(0);
+    await expect(page.locator('page-amount')).toBeVisible();
+  });
+
+async function openForm(page: Page): Promise<void> {
+  await pushPage(page, 'CreateWalletPage', { coin: 'btc' });
+  await page.getByLabel('Wallet name').fill('Savings');
+  await page.getByRole('button', { name: 'Create' }).click();
+}
+
+async function openChoice(page: Page): Promise<void> {
+  await pushPage(page, 'SelectCurrencyPage', { isZeroState: true });
+  await page.getByRole('button', { name: 'Create' }).click();
+  await learnWhatAKeyIs(page);
+}
+
 test('three people make a wallet together', async ({ browser, errors, page: ann }) => {
   test.slow(); // News of others come every 15 seconds.
   const [ben, cleo] = await Promise.all([browser.newPage(), browser.newPage()]);

@@ -1,7 +1,7 @@
 import { type Page, expect } from '@playwright/test';
 import { ask, Person } from '../services/testing';
 import { picture } from './picture';
-import { test } from './test';
+import { control, test } from './test';
 import { appOf, createWallet, openWallet, openWalletTab, skipBackup } from './wallets';
 
 test.beforeEach(async ({ page }) => {
@@ -44,6 +44,28 @@ test('a wallet that is complete opens in place of being deleted', async ({ page,
     profile.getWallets().map(({ keyId }) => !!keys.getKey(keyId)),
   );
   expect(keys).toEqual([true]);
+});
+
+test('a wallet that was joined without an answer is there after the next start', async ({
+  errors,
+  page,
+  services,
+}) => {
+  const ann = new Person({ addresses: services }, 'btc', 2);
+  await ann.create(2, 2);
+  const { secret } = (await ann.status()).wallet;
+  const fault = { path: '/joinWallet', times: 1, status: 502, afterWork: true };
+  await control(services, '/faults', [fault]);
+  const app = await appOf(page);
+  const joining = app.evaluate(
+    ({ profile }, secret) => profile.joinWallet(true, { secret }),
+    secret!,
+  );
+  await expect(joining).rejects.toThrow('Could not join wallet');
+  errors.length = 0;
+
+  await openWalletTab(page);
+  await expect(page.locator('page-home wallet-item-content')).toContainText('Savings');
 });
 
 test('a restored wallet gives no address before its members are compared', async ({

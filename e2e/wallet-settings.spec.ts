@@ -352,6 +352,19 @@ test('a wallet without a key is deleted for good', async ({ page }) => {
   await expect(page.locator('page-home create-new-wallet')).toBeVisible();
 });
 
+test('a deletion leaves the payment open that a link has opened meanwhile', async ({ page }) => {
+  await openWalletTab(page);
+  const { keyId, walletId } = await createWallet(page);
+  await pushPage(page, 'WalletDeletePage', { keyId, walletId });
+  const deletion = page.locator('page-wallet-delete');
+  await deletion.getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('button', { name: 'Ok', exact: true }).click();
+  const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
+  await pushPage(page, 'AmountPage', { coin: 'btc', toAddress });
+  await expect(deletion).toHaveCount(0);
+  await expect(page.locator('page-amount')).toBeVisible();
+});
+
 test('a wallet service that does not answer is left again', async ({ page, errors }) => {
   await openWalletTab(page);
   const { walletId } = await createWallet(page);

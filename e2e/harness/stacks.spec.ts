@@ -76,6 +76,28 @@ test('a page that takes the place of another leaves the way back to the one befo
   await expect(page.locator('page-amount')).toBeVisible();
 });
 
+test('a page that is dropped tells whether it leads home, also if a scanner covers its tab', async ({
+  page,
+}) => {
+  const drop = async () => {
+    const app = await appOf(page);
+    return app.evaluate(({ navigation }) =>
+      navigation.tabs!.selected.drop({ nativeElement: document.querySelector('page-amount')! }),
+    );
+  };
+  await publish(page, 'IncomingDataRedir', amountPage);
+  await expect(page.locator('page-amount')).toBeVisible();
+  expect(await drop()).toBe(true);
+  await expect(page.locator('page-amount')).toHaveCount(0);
+
+  await publish(page, 'IncomingDataRedir', amountPage);
+  await expect(page.locator('page-amount')).toBeVisible();
+  await publish(page, 'ScanFromWallet');
+  expect(await drop()).toBe(false);
+  await expect(page.locator('page-amount')).toHaveCount(0);
+  await expect(page.locator('page-scan')).toBeVisible();
+});
+
 test('the scanner shows through the wallet modal, which stays alive', async ({ page }) => {
   await press(page, 'Savings');
   await page.getByRole('tab', { name: 'Send' }).click();

@@ -192,6 +192,7 @@ export class VelkApp implements AfterViewInit {
   private async onProfileLoad(profile?: Profile): Promise<void> {
     if (!profile) this.profile.createProfile();
     this.outbox.start();
+    this.profile.startLookingForJoined();
     this.emailNotifications.init();
     this.pushNotifications.init();
     if (!profile) {

@@ -42,12 +42,13 @@ export class NewWallets {
   }
 
   /**
-   * Opens the new wallet after a moment, in which the user sees that they are back on the home
-   * screen.
+   * Tells of the new wallet, and opens it from the home screen after a moment, in which the user sees that
+   * they are back there.
+   * @param isHome false if a link, say, has opened a page meanwhile. That one stays in sight.
    */
-  openFromHome(wallet: Wallet): void {
+  show(wallet: Wallet, isHome: boolean): void {
     this.events.publish('Local/WalletListChange');
-    setTimeout(() => this.events.publish('OpenWallet', wallet), 1000);
+    if (isHome) setTimeout(() => this.events.publish('OpenWallet', wallet), 1000);
   }
 
   private async showError(error: unknown, logLine: string): Promise<void> {

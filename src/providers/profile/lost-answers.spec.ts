@@ -1,8 +1,11 @@
+import { Platform } from '@ionic/angular';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
+import { ErrorSheetProvider } from '../error-sheet/error-sheet.provider';
 import { KeyProvider } from '../key/key.provider';
+import { Logger } from '../logger/logger';
 import { Keys } from '../persistence/keys';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { PopupProvider } from '../popup/popup.provider';
@@ -12,6 +15,8 @@ import { ProfileProvider } from './profile.provider';
 import { StoredProfile } from './stored-profile';
 
 /** What goes wrong between the wallet service, the store and the app must cost no one a key. */
+
+const PHRASE = 'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
 
 let services: LocalServices;
 let ann: TestDevice;
@@ -57,6 +62,94 @@ it.each(['with', 'without'])(
   },
 );
 
+it('finds a wallet that was joined without an answer, once its service is back', async () => {
+  const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  const joining = bob.get(ProfileProvider).joinWallet(false, { secret: secret! });
+  await expect(joining).rejects.toThrow('Could not join wallet');
+  await bob.restart();
+
+  await services.fail({ path: 'joinWallet', status: 500 }, { path: 'getWallet', status: 502 });
+  const warn = vi.spyOn(bob.get(Logger), 'warn');
+  const profiles = bob.get(ProfileProvider);
+  profiles.startLookingForJoined();
+  await vi.waitFor(() => expect(warn).toHaveBeenCalled());
+  await services.fail({ path: 'joinWallet', status: 500 });
+  bob.get(Platform).resume.next();
+  await vi.waitFor(() => expect(profiles.getWallet(wallet.id)?.isComplete()).toBe(true));
+  await services.fail();
+  expect(bob.user.prompts).toBe(0);
+  const { keyId } = profiles.getWallet(wallet.id)!;
+  expect(bob.get(KeyProvider).get(keyId).mnemonic).toBeTruthy();
+  expect(profiles.getWalletGroup(keyId)).toMatchObject({ needsBackup: true });
+});
+
+it('takes no second seat if the first one is found while a password is typed', async () => {
+  bob.user.password = 'secret';
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 3 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const profiles = bob.get(ProfileProvider);
+  const join = () => profiles.joinWallet(true, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join()).rejects.toThrow('Could not join');
+
+  let looking: Promise<Wallet[]>;
+  vi.spyOn(bob.get(PopupProvider), 'showPrompt').mockImplementation(async () => {
+    const answer = vi.spyOn(Response.prototype, 'text');
+    looking = profiles.addJoinedWallets(keyId);
+    await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+    return 'secret';
+  });
+  expect(await join()).toMatchObject({ id: shared.id, keyId });
+  await looking!;
+  const { wallet } = await ann.get(WalletProvider).fetchStatus(shared, { force: true });
+  expect(wallet.velkers).toHaveLength(2);
+});
+
+it('leads who joins again to the wallet that was found meanwhile', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx' });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const profiles = bob.get(ProfileProvider);
+  const join = () => profiles.joinWallet(true, { secret: secret!, keyId });
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  await expect(join()).rejects.toThrow('Could not join');
+
+  const [found] = await profiles.addJoinedWallets(keyId);
+  expect(await join()).toBe(found);
+  await expect(join()).rejects.toThrow('Cannot join the same wallet');
+});
+
+it('looks for funds in a found wallet whose key was typed, as in any new one', async () => {
+  const { keyId } = await bob.createWallet({ coin: 'nvx', mnemonic: PHRASE });
+  const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+  const profiles = bob.get(ProfileProvider);
+  await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
+  const joining = profiles.joinWallet(true, { secret: secret!, keyId });
+  await expect(joining).rejects.toThrow('Could not join');
+  const [found] = await profiles.addJoinedWallets(keyId);
+  expect(profiles.getWalletsToSearch()).toContain(found);
+});
+
+it.each(['recovery phrase', 'backup file'])(
+  'tells the owner of a %s to keep it if the wallet is here for another velker',
+  async (kind) => {
+    const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
+    const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
+    const profiles = bob.get(ProfileProvider);
+    const { keyId } = await profiles.joinWallet(false, { secret: secret! });
+    const tell = vi.spyOn(bob.get(ErrorSheetProvider), 'tell').mockResolvedValue();
+    const key = ann.get(KeyProvider).getKey(shared.keyId)!;
+    if (kind === 'recovery phrase') await profiles.importMnemonic(key.mnemonic!);
+    else await profiles.importFile(JSON.stringify({ credentials: shared.credentials, key }));
+    expect(tell.mock.calls).toEqual([[expect.stringContaining('for another velker')]]);
+    expect(profiles.getWallet(shared.id)!.keyId).toBe(keyId);
+  },
+);
+
 it('comes back with the key that an earlier version has joined with', async () => {
   const { keyId } = await bob.createWallet({ coin: 'nvx' });
   const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
@@ -88,10 +181,12 @@ it('says which key it asks a password for, if another one was chosen', async () 
 it('joins with another key if the first one has no account left', async () => {
   const wallet = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
   const { secret } = (await ann.get(WalletProvider).fetchStatus(wallet)).wallet;
-  const mnemonic =
-    'letter advice cage absurd amount doctor acoustic avoid letter advice cage above';
   // All accounts of such a key are the same velker.
-  const { keyId } = await bob.createWallet({ coin: 'btc', derivationStrategy: 'BIP45', mnemonic });
+  const { keyId } = await bob.createWallet({
+    coin: 'btc',
+    derivationStrategy: 'BIP45',
+    mnemonic: PHRASE,
+  });
   const join = (keyId?: string) =>
     bob.get(ProfileProvider).joinWallet(true, { secret: secret!, keyId });
   await expect(join(keyId)).rejects.toThrow('limit of twenty wallets');

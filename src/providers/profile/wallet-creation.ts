@@ -1,6 +1,10 @@
 import { inject } from '@angular/core';
+import { Platform } from '@ionic/angular';
 import type { Client, Credentials, Key } from 'wallet-client';
 import type { CreateWalletOpts } from '../../models/create-wallet-opts';
+import { KeyQueues } from '../../models/key-queues';
+import type { OpenJoin } from '../../models/profile';
+import { wait } from '../../models/wait';
 import type { Wallet } from '../../models/wallet';
 import { EventsProvider } from '../events/events.provider';
 import { KeyProvider } from '../key/key.provider';
@@ -20,16 +24,30 @@ const CoinName: Partial<Record<CreateWalletOpts['coin'], string>> = {
   eth: 'Personal Wallet [ETH]',
 };
 
+/**
+ * Milliseconds before each look for joined wallets. The first leave room for the screen, the others follow if
+ * a service can't be asked. One that is dead for longer is asked at the next start or return to the app.
+ */
+const LOOK_PAUSES = [1_000, 10_000, 60_000, 600_000];
+
 /** Creates wallets, and joins shared ones. */
 export class WalletCreation {
   private readonly events = inject(EventsProvider);
   private readonly keys = inject(KeyProvider);
   private readonly logger = inject(Logger);
   private readonly persistence = inject(PersistenceProvider);
+  private readonly platform = inject(Platform);
   private readonly source = inject(WalletSource);
   private readonly stored = inject(StoredProfile);
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
+
+  /** By wallet id: what is found in the background must not cross what the user does. */
+  private readonly joins = new KeyQueues();
+  /** Ids of wallets that were found joined in this run. To a user who joins one again, it is new. */
+  private readonly found = new Set<string>();
+  /** How often the app began to look for joined wallets. The last look takes the place of the others. */
+  private looks = 0;
 
   constructor(private readonly profiles: ProfileProvider) {}
 
@@ -63,12 +81,26 @@ export class WalletCreation {
     opts: Partial<CreateWalletOpts> & { secret: string },
   ): Promise<Wallet> {
     this.logger.info('Joining Wallet...');
-    const { walletId, network, coin } = this.readInvitation(opts.secret);
+    const invitation = this.readInvitation(opts.secret);
+    return this.joins.run(invitation.walletId, () => this.join(addingNewWallet, opts, invitation));
+  }
+
+  private async join(
+    addingNewWallet: boolean,
+    opts: Partial<CreateWalletOpts> & { secret: string },
+    { walletId, network, coin }: ReturnType<TwcProvider['parseSecret']>,
+  ): Promise<Wallet> {
+    const isTyped = !!(opts.mnemonic || opts.extendedPrivateKey);
+    const found = this.profiles.getWallet(walletId);
+    if (found && !isTyped && this.found.delete(walletId)) {
+      const key = this.keys.getKey(found.keyId);
+      if (key && !addingNewWallet) await this.profiles.offerPassword(key);
+      return found;
+    }
     if (this.profiles.profile.hasWallet(walletId)) {
       throw new Error(this.translate.instant('Cannot join the same wallet more that once'));
     }
     const invited = { coin: opts.coin ?? coin, networkName: network, n: 2 };
-    const isTyped = !!(opts.mnemonic || opts.extendedPrivateKey);
     // If the answer got lost, the seat is taken: whichever key is chosen now, only that one gets back to it.
     const earlier = isTyped ? undefined : await this.findOpenJoin(walletId);
     const { keyId, account } = earlier ?? opts;
@@ -89,26 +121,61 @@ export class WalletCreation {
   }
 
   /**
+   * Looks for joined wallets now and on each return to the app: to the other velkers they are complete,
+   * and may hold money that needs this one.
+   */
+  startLookingForJoined(): void {
+    const look = () => void this.lookForJoined();
+    this.platform.resume.subscribe(look);
+    look();
+  }
+
+  private async lookForJoined(): Promise<void> {
+    const look = ++this.looks;
+    for (const pause of LOOK_PAUSES) {
+      await wait(pause);
+      if (look !== this.looks) return;
+      // Each on its own: a service that is gone for good holds no other wallet back.
+      const { openJoins } = this.profiles.profile;
+      const results = await Promise.allSettled(openJoins.map((join) => this.addJoined([join])));
+      const failure = results.find((result) => result.status === 'rejected');
+      if (!failure) return;
+      this.logger.warn('Could not look for a joined wallet:', failure.reason);
+    }
+  }
+
+  /**
    * Adds the shared wallets in which a key has got a seat though no answer said so. Without the key, the
    * money of all velkers could be locked for good.
    */
-  async addJoinedWallets(keyId: string): Promise<Wallet[]> {
-    const found: { client: Client; twsurl?: string }[] = [];
-    for (const { twsurl, credentials } of this.profiles.profile.openJoins) {
-      if (credentials.keyId !== keyId) continue;
-      const client = this.source.getClient(twsurl, JSON.stringify(credentials));
+  addJoinedWallets(keyId: string): Promise<Wallet[]> {
+    const { openJoins } = this.profiles.profile;
+    return this.addJoined(openJoins.filter(({ credentials }) => credentials.keyId === keyId));
+  }
+
+  private async addJoined(joins: readonly OpenJoin[]): Promise<Wallet[]> {
+    const found: { client: Client; join: OpenJoin }[] = [];
+    for (const join of joins) {
+      const client = this.source.getClient(join.twsurl, JSON.stringify(join.credentials));
       try {
         await answerOf((done) => client.openWallet(done));
       } catch (error) {
         if (error instanceof this.twc.getErrors().WALLET_NOT_FOUND) continue;
         throw error;
       }
-      found.push({ client, twsurl });
+      found.push({ client, join });
     }
     // All or none: who tries again after a failure would take those that are here for wallets like any other.
     const wallets: Wallet[] = [];
-    for (const { client, twsurl } of found) {
-      wallets.push(...(await this.profiles.addWallets([client], { twsurl })));
+    for (const { client, join } of found) {
+      await this.joins.run(join.credentials.walletId!, async () => {
+        // Meanwhile, the user may have joined again, or deleted the key.
+        if (!this.profiles.profile.openJoins.includes(join)) return;
+        const key = this.keys.getKey(join.credentials.keyId);
+        const opts = { key, twsurl: join.twsurl, isCreated: true };
+        wallets.push(...(await this.profiles.addWallets([client], opts)));
+        this.found.add(join.credentials.walletId!);
+      });
     }
     if (wallets.length) this.events.publish('Local/WalletListChange');
     return wallets;

@@ -201,14 +201,24 @@ export class WalletImports {
     for (const id of [...renewed, key?.id]) await this.profiles.completeWallets(id, undefined, key);
     this.events.publish('Local/WalletListChange');
 
-    const known = clients.map(({ credentials }) => this.profiles.getWallet(credentials.walletId!)!);
     const opened = this.profiles
       .getWallets({ showHidden: true })
       .filter(({ keyId }) => renewed.includes(keyId));
     const gained = [...new Set([...wallets, ...opened])];
     if (failure && !gained.length) throw failure;
-    await this.checkIfAlreadyExist(known.filter((wallet) => !gained.includes(wallet)).length);
+    const known = clients.filter(
+      ({ credentials }) => !gained.includes(this.profiles.getWallet(credentials.walletId!)!),
+    );
+    const others = known.filter((client) => this.isOfOtherVelker(client));
+    await this.checkIfAlreadyExist(known.length - others.length);
+    if (others.length) await this.tellOfOtherVelker();
     return gained;
+  }
+
+  /** Whether a client could sign in the place of another velker than the wallet that is here. */
+  private isOfOtherVelker({ credentials: { keyId, velkerId, walletId } }: Client): boolean {
+    const wallet = this.profiles.getWallet(walletId!);
+    return !!keyId && !!wallet && wallet.velkerId !== velkerId;
   }
 
   /** Gives the ids of keys that can now do more than before. */
@@ -238,6 +248,14 @@ export class WalletImports {
       countInArray === 1
         ? this.translate.instant('The wallet is already in the app')
         : this.replaceParameters.replace(several, { countInArray, nameCase });
+    await this.profiles.ask(() => this.errorSheet.tell(msg));
+  }
+
+  /** Who took the wallet for theirs might throw the phrase away, and lock the money of all velkers. */
+  private async tellOfOtherVelker(): Promise<void> {
+    const msg = this.translate.instant(
+      'This shared wallet is in the app for another velker, so you cannot sign for it here. Import your recovery phrase or backup file on another device, and keep it safe: the funds of the wallet may need it.',
+    );
     await this.profiles.ask(() => this.errorSheet.tell(msg));
   }
 

@@ -1,4 +1,13 @@
-import { Component, OnInit, computed, inject, input, signal, viewChild } from '@angular/core';
+import {
+  Component,
+  ElementRef,
+  OnInit,
+  computed,
+  inject,
+  input,
+  signal,
+  viewChild,
+} from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
   IonButton,
@@ -78,6 +87,7 @@ export class CreateWalletPage implements OnInit {
   readonly keyId = input<string>();
   readonly showKeyOnboarding = input<boolean>();
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly keyOnboarding = inject(KeyOnboarding);
   private readonly keySources = inject(KeySourceReader);
@@ -196,8 +206,7 @@ export class CreateWalletPage implements OnInit {
       await this.profiles.setBackupGroupFlag(wallet.credentials.keyId);
       this.profiles.setWalletBackup(wallet.id);
     }
-    await this.stack.popToRoot();
-    this.newWallets.openFromHome(wallet);
+    this.newWallets.show(wallet, await this.stack.drop(this.element));
   }
 }
 

@@ -187,7 +187,6 @@ export class JoinWalletPage implements OnInit, OnDestroy {
     ]);
     if (!wallet) return;
     this.clipboard.clearClipboardIfValidData(['JoinWallet']);
-    if (await this.wayHome.go()) this.newWallets.openFromHome(wallet);
-    else this.events.publish('Local/WalletListChange');
+    this.newWallets.show(wallet, await this.wayHome.go());
   }
 }

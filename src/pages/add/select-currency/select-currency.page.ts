@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, computed, inject, input, signal } from '@angular/core';
 import { IonButton, IonItem, IonLabel, IonList, IonListHeader, IonToggle } from '@ionic/angular';
 import type { CoinCode } from 'wallet-client';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
@@ -47,6 +47,7 @@ export class SelectCurrencyPage {
   );
   protected readonly coinsSelected = signal<readonly CoinCode[]>(COINS.map(({ coin }) => coin));
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly events = inject(EventsProvider);
   private readonly keyOnboarding = inject(KeyOnboarding);
   private readonly newWallets = inject(NewWallets);
@@ -91,7 +92,7 @@ export class SelectCurrencyPage {
       if (await this.showKeyOnboarding) await this.keyOnboarding.showKeyOnboardingSlides();
       const wallets = await this.newWallets.make('creatingWallet', () => this.createWallets());
       if (!wallets.length) return;
-      await this.stack.popToRoot();
+      await this.stack.drop(this.element);
       this.events.publish('Local/WalletListChange');
     } finally {
       this.isCreating.set(false);

@@ -90,7 +90,8 @@ export class BackupGamePage {
   /** True until the words are cleared: a second tap would confirm them once more. */
   private isConfirmed = false;
 
-  private readonly element: HTMLElement = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+  private readonly page = inject<ElementRef<HTMLElement>>(ElementRef);
+  private readonly element = this.page.nativeElement;
   private readonly injector = inject(Injector);
   private readonly keyBackup = inject(KeyBackup);
   private readonly keyProvider = inject(KeyProvider);
@@ -169,7 +170,7 @@ export class BackupGamePage {
       cssClass: 'primary',
     };
     await this.overlays.openModal('FinishModalPage', params, FINISH_MODAL).closed;
-    await this.stack.popToRoot();
+    await this.stack.drop(this.page);
   }
 
   private showErrorInfoSheet(reason: string): void {

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, computed, inject, input, signal } from '@angular/core';
 import { FormField, FormRoot, form, required } from '@angular/forms/signals';
 import {
   IonButton,
@@ -96,6 +96,7 @@ export class ShapeshiftPage {
   protected readonly domain = new URL(env.swaps.website).host;
   protected readonly statusOf = ({ status }: ShiftRecord) => SHIFT_STATUS.get(status);
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly events = inject(EventsProvider);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly logger = inject(Logger);
@@ -240,7 +241,7 @@ export class ShapeshiftPage {
       const title = this.translate.instant('Error connecting to ShapeShift');
       await this.popup.showAlert(title, this.shapeshift.parseError({ error }));
     }
-    await this.stack.popToRoot();
+    await this.stack.drop(this.element);
   }
 
   private openShafeShiftWindow(): Promise<void> {

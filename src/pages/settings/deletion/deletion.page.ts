@@ -1,4 +1,4 @@
-import { DestroyRef, Directive, inject } from '@angular/core';
+import { DestroyRef, Directive, ElementRef, inject } from '@angular/core';
 import { IonButton } from '@ionic/angular';
 import { PageStack } from '../../../components/page-stack/page-stack.directive';
 import type { Wallet } from '../../../models/wallet';
@@ -21,6 +21,7 @@ export abstract class DeletionPage {
   protected abstract readonly question: string;
 
   private readonly deletion = inject(WalletDeletion);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly events = inject(EventsProvider);
   private readonly page = inject(DestroyRef);
   private readonly popup = inject(PopupProvider);
@@ -59,6 +60,9 @@ export abstract class DeletionPage {
   private goHome(): void {
     this.isDeleted = true;
     this.events.publish('Local/WalletListChange');
-    setTimeout(() => void this.stack.popToRoot(), 1000);
+    // Who has gone back by then is on a page of what was deleted.
+    const leave = () =>
+      this.page.destroyed ? this.stack.popToRoot() : this.stack.drop(this.element);
+    setTimeout(() => void leave(), 1000);
   }
 }

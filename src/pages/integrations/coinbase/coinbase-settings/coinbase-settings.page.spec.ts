@@ -30,7 +30,7 @@ afterEach(async () => {
 afterAll(() => services.leave());
 
 function create(): CoinbaseSettingsPage {
-  return createPage(device, CoinbaseSettingsPage, { popToRoot: vi.fn() }).instance;
+  return createPage(device, CoinbaseSettingsPage, { drop: vi.fn(), popToRoot: vi.fn() }).instance;
 }
 
 it('lets the user log out although the exchange takes the link no more', async () => {

@@ -1,4 +1,4 @@
-import { Component, DestroyRef, OnInit, inject, signal } from '@angular/core';
+import { Component, DestroyRef, ElementRef, OnInit, inject, signal } from '@angular/core';
 import {
   IonButton,
   IonItem,
@@ -48,6 +48,7 @@ const UNFINISHED =
 })
 export class CoinbaseSettingsPage implements OnInit {
   private readonly coinbase = inject(CoinbaseProvider);
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly errorSheet = inject(ErrorSheetProvider);
   private readonly integrations = inject(HomeIntegrationsProvider);
   private readonly logger = inject(Logger);
@@ -98,7 +99,7 @@ export class CoinbaseSettingsPage implements OnInit {
       if (!isRevoked(error)) return;
       this.coinbase.logout();
       // The answer may come late, when the user is at something else.
-      if (!this.page.destroyed) await this.stack.popToRoot({ animated: false });
+      await this.stack.drop(this.element);
       return;
     }
     if (!link) {

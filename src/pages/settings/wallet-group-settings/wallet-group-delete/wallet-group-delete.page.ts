@@ -1,5 +1,6 @@
-import { Component, inject, input } from '@angular/core';
+import { Component, OnInit, inject, input } from '@angular/core';
 import { translatable } from '../../../../models/translatable';
+import type { Wallet } from '../../../../models/wallet';
 import { Logger } from '../../../../providers/logger/logger';
 import { DELETION_IMPORTS, DeletionPage } from '../../deletion/deletion.page';
 
@@ -9,7 +10,7 @@ import { DELETION_IMPORTS, DeletionPage } from '../../deletion/deletion.page';
   imports: DELETION_IMPORTS,
   templateUrl: '../../deletion/deletion.page.html',
 })
-export class WalletGroupDeletePage extends DeletionPage {
+export class WalletGroupDeletePage extends DeletionPage implements OnInit {
   readonly keyId = input.required<string>();
 
   protected readonly title = translatable('Delete key');
@@ -18,14 +19,27 @@ export class WalletGroupDeletePage extends DeletionPage {
     'Are you sure you want to delete all wallets using this key?',
   );
 
+  /**
+   * Those that the user knows of. One that is found later, as the answer to its joining was lost, stays
+   * with the key: its velkers may need it.
+   */
+  private known: readonly Wallet[] = [];
+
   constructor() {
     super();
     inject(Logger).info('Loaded: WalletGroupDeletePage');
   }
 
+  ngOnInit(): void {
+    this.known = this.getWallets();
+  }
+
   protected delete(): Promise<void> {
-    const keyId = this.keyId();
-    const wallets = this.profile.getWalletsFromGroup({ keyId, showHidden: true });
-    return this.deleteWallets(keyId, wallets, true);
+    const wallets = this.getWallets().filter((wallet) => this.known.includes(wallet));
+    return this.deleteWallets(this.keyId(), wallets, true);
+  }
+
+  private getWallets(): Wallet[] {
+    return this.profile.getWalletsFromGroup({ keyId: this.keyId(), showHidden: true });
   }
 }

@@ -1,4 +1,4 @@
-import { Component, computed, inject, input, signal } from '@angular/core';
+import { Component, ElementRef, computed, inject, input, signal } from '@angular/core';
 import { IonButton } from '@ionic/angular';
 import type { Status } from 'wallet-client';
 import { LabelTip } from '../../../../../components/label-tip/label-tip.component';
@@ -81,6 +81,7 @@ const REASONS = translatable({
 export class WalletDuplicatePage {
   readonly walletId = input.required<string>();
 
+  private readonly element = inject<ElementRef<HTMLElement>>(ElementRef);
   private readonly externalLinks = inject(ExternalLinkProvider);
   private readonly logger = inject(Logger);
   private readonly onGoingProcess = inject(OnGoingProcessProvider);
@@ -132,7 +133,7 @@ export class WalletDuplicatePage {
       return;
     }
     this.onGoingProcess.clear();
-    await this.stack.popToRoot();
+    await this.stack.drop(this.element);
   }
 
   private findExclusion(wallet: Wallet): keyof typeof REASONS | undefined {
