@@ -24,7 +24,7 @@ test.describe('on a phone', () => {
     await expect(page.locator('page-topcoins')).toBeVisible();
     await expect.poll(() => followed).toEqual(['ethereum: 23 characters']);
 
-    await phone.openUrl('L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1 ');
+    await phone.openUrl('L4rK1yDtCWekvXuE6oXD9jCYfFNV2cWRpVuPLBcCU2z8TrisoyY1x');
     await expect.poll(() => followed).toContain('text: 53 characters');
     await expect.poll(() => phone.calls).toContain('Browser.close');
   });
