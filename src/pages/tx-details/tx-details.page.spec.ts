@@ -62,6 +62,7 @@ async function create(facts: object = {}, { coin = 'nvx', network = 'livenet' } 
 
 beforeEach(() => {
   vi.clearAllMocks();
+  getTx.mockReset();
   getTxNote.mockResolvedValue(undefined);
 });
 
@@ -165,6 +166,14 @@ it('closes when the payment is gone, but not while the history is being fetched'
   await create();
   expect(pop).toHaveBeenCalledOnce();
   expect(showAlert).toHaveBeenCalledOnce();
+});
+
+it('tells at once that another payment took its place', async () => {
+  const { element, wallet } = await create({ action: 'received', confirmations: 0 });
+  getTx.mockResolvedValueOnce({ ...wallet.completeHistory[0], action: 'invalid' });
+  const data = { coin: 'nvx', network: 'livenet' };
+  TestBed.inject(EventsProvider).publish('twsEvent', 'w', 'UpdateTx', { data } as Notification);
+  await expect.poll(() => element.textContent).toContain('Another payment took its place');
 });
 
 it('closes no page that lies over it', async () => {

@@ -198,7 +198,9 @@ export class TxDetailsPage implements OnInit, OnDestroy {
 
   private readonly onTwsEvent = (_: string, type: string, { data }: Notification) => {
     const { coin, network } = this.wallet;
-    if (type === 'NewBlock' && data.coin === coin && data.network === network) this.refresh();
+    // Another payment may have taken its place.
+    if (type !== 'NewBlock' && type !== 'UpdateTx') return;
+    if (data.coin === coin && data.network === network) this.refresh();
   };
 
   /** Blocks come in bursts. */

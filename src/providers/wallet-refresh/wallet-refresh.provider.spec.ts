@@ -168,6 +168,13 @@ describe('news of the wallet service', () => {
     ]);
   });
 
+  it.each(['UpdateTx', 'TxConfirmation'])('renew the history by %s', async (type) => {
+    await start(walletOf('a'));
+    notify('a', type);
+    await pass(60);
+    expect(asked).toEqual(['a stale@0', 'a status@3', 'a history@3']);
+  });
+
   it('renew the history once the service has looked for all addresses', async () => {
     await start(walletOf('a'));
     notify('a', 'ScanFinished');

@@ -32,7 +32,14 @@ interface Due {
 const NOTIFICATION_PERIOD = 3000;
 const REFRESH_PERIOD = 5000;
 
-const CHANGES_HISTORY = ['NewIncomingTx', 'NewOutgoingTx', 'NewBlock', 'ScanFinished'];
+const CHANGES_HISTORY = [
+  'NewIncomingTx',
+  'NewOutgoingTx',
+  'UpdateTx',
+  'TxConfirmation',
+  'NewBlock',
+  'ScanFinished',
+];
 
 /**
  * Keeps the wallets fresh for all screens. These never ask the wallet service themselves: they publish
