@@ -200,6 +200,13 @@ describe('ProfileProvider', () => {
     expect([true, false].map(funded)).toEqual(['', 'paid']);
   });
 
+  it('leaves no wallet out whose funds are half counted', async () => {
+    await start(credentialsOf(a, 'searched'));
+    const balance = { availableAmount: 0 } as Balance;
+    profiles.getWallet('searched')!.cachedStatus = { balance, isValid: false };
+    expect(idsOf(profiles.getWallets({ hasFunds: true }))).toBe('searched');
+  });
+
   it('asks for a backup until there was one, but never for test coins', async () => {
     await persistence.setBackupFlag('b1');
     await start(
