@@ -18,7 +18,7 @@ it.each([
   ['what is known', [worth(), failed, worth('5.50')], 5.5],
   ['nothing, while the first has no status', [failed, worth('5.50')], undefined],
   ['nothing without rates', [worth(), worth()], undefined],
-  ['nothing, while coins have no rate', [worth('0.00'), unvalued('livenet')], undefined],
+  ['no number, while coins have no rate', [unvalued('livenet'), worth('0.00')], NaN],
   ['what is known beside test coins', [worth('5.50'), unvalued('testnet')], 5.5],
   ['no wallets', [], undefined],
 ])('adds up %s', (_, wallets, amount) => {
