@@ -2,7 +2,7 @@ import { Page, expect } from '@playwright/test';
 import { drag } from './finger';
 import { picture } from './picture';
 import { control, test } from './test';
-import { appOf, createWallet, openWalletTab } from './wallets';
+import { appOf, createWallet, openWalletTab, skipBackup } from './wallets';
 
 test('a new user makes a first key, and sees a payment arrive without doing anything', async ({
   page,
@@ -50,6 +50,16 @@ test('a key that begins with test coins is backed up for the others', async ({ p
   await createWallet(page, { keyId });
   await home.getByRole('button', { name: 'NEED BACKUP' }).click();
   await expect(page.locator('page-backup-key')).toBeVisible();
+});
+
+test('the QR code of an address is offered where there is one', async ({ page }) => {
+  await openWalletTab(page);
+  const { keyId } = await createWallet(page);
+  await createWallet(page, { keyId, m: 2, n: 2 });
+  await skipBackup(page, keyId);
+  const lines = page.locator('page-home ion-item-sliding');
+  await expect(lines).toContainText(['QR', 'Incomplete']);
+  await expect(lines.last()).not.toContainText('QR');
 });
 
 test('balances are hidden until they are shown again', async ({ page }) => {

@@ -13,6 +13,7 @@ import { SatToUnitPipe } from './satToUnit.pipe';
     <p>{{ 123456789 | satToUnit: 'btc' }}</p>
     <p>{{ 1234567890000 | satToUnit: 'nvx' }}</p>
     <p>{{ undefined | satToUnit: 'btc' }}</p>
+    <p>{{ 0 | satToFiat: 'btc' }}</p>
     <p>{{ 3086250 | satToFiat: 'BTC' }}</p>
     <p>{{ 20 | fiatToUnit: 'btc' }}</p>
     <p>{{ 18 | fiatToUnit: 'btc' : 'EUR' }}</p>
@@ -31,8 +32,8 @@ it('shows amounts, and their values as the rates arrive', async () => {
   const texts = () =>
     [...(fixture.nativeElement as HTMLElement).children].map((line) => line.textContent);
   fixture.detectChanges();
-  const amounts = ['1.234568 BTC', '123,456.789 NVX', ''];
-  expect(texts()).toEqual([...amounts, '0.00 USD', '0.00 BTC', '0.00 BTC']);
+  const amounts = ['1.234568 BTC', '123,456.789 NVX', '', '0.00 USD'];
+  expect(texts()).toEqual([...amounts, '', '0.00 BTC', '0.00 BTC']);
 
   await TestBed.inject(RateProvider).whenRatesAvailable('btc');
   await fixture.whenStable();

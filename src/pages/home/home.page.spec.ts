@@ -44,6 +44,15 @@ beforeEach(() => {
   push.mockReset();
 });
 
+it('keeps the place of the total while a coin has no rate', () => {
+  const fields = { wallet: {}, totalBalanceSat: 1, alternativeIsoCode: 'USD' };
+  const walletWith = (totalBalanceAlternative?: string) =>
+    ({ network: 'livenet', cachedStatus: { ...fields, totalBalanceAlternative } }) as Wallet;
+  const page = open();
+  const totalWith = (value?: string) => page.totalb_group([walletWith('5.50'), walletWith(value)]);
+  expect([totalWith('5.50'), totalWith()]).toEqual(['$11.00', '...']);
+});
+
 const MENU = { isMultipleSeed: false, isZeroState: false, keyId: undefined };
 
 it.each([

@@ -6,6 +6,8 @@ const worth = (totalBalanceAlternative?: string, network = 'livenet') =>
     network,
     cachedStatus: { wallet: {}, totalBalanceAlternative, alternativeIsoCode: 'USD' },
   }) as Wallet;
+const unvalued = (network: string) =>
+  ({ network, cachedStatus: { wallet: {}, totalBalanceSat: 1 } }) as Wallet;
 const failed = { cachedStatus: {} } as Wallet;
 
 it.each([
@@ -16,6 +18,8 @@ it.each([
   ['what is known', [worth(), failed, worth('5.50')], 5.5],
   ['nothing, while the first has no status', [failed, worth('5.50')], undefined],
   ['nothing without rates', [worth(), worth()], undefined],
+  ['no number, while coins have no rate', [unvalued('livenet'), worth('0.00')], NaN],
+  ['what is known beside test coins', [worth('5.50'), unvalued('testnet')], 5.5],
   ['no wallets', [], undefined],
 ])('adds up %s', (_, wallets, amount) => {
   expect(sumOf(wallets)?.amount).toBe(amount);

@@ -26,11 +26,11 @@ export class StepFailure extends Error {
 /** How many times the rate of urgent payments a merchant may ask for. */
 const HIGHEST_RATE = 10;
 
-/** What a payment costs, for the eye only. 0 in a currency while there are no rates. */
+/** What a payment costs, for the eye only. Nothing in a currency while there are no rates. */
 export interface PaymentCosts {
-  invoiceFee: number;
-  networkFee: number;
-  totalAmount: number;
+  invoiceFee?: number;
+  networkFee?: number;
+  totalAmount?: number;
   /** What the payment service gets, in coins. */
   totalAmountStr?: string;
 }
@@ -179,9 +179,10 @@ export class InvoicePayment {
     };
   }
 
-  /** For the eye only. 0 while there are no rates. */
-  satToFiat(coin: CoinCode, sat: number, currency: string): number {
-    return Number(this.rates.toFiat(sat, currency, coin)?.toFixed(2)) || 0;
+  /** For the eye only. Nothing while there are no rates, unless the amount is 0. */
+  satToFiat(coin: CoinCode, sat: number, currency: string): number | undefined {
+    const value = sat && this.rates.toFiat(sat, currency, coin);
+    return Number.isFinite(value) ? Number(value!.toFixed(2)) : undefined;
   }
 }
 

@@ -5,6 +5,7 @@ import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { ConfigProvider } from '../../providers/config/config.provider';
 import { EventsProvider } from '../../providers/events/events.provider';
 import { ExternalLinkProvider } from '../../providers/external-link/external-link.provider';
+import { OnGoingProcessProvider } from '../../providers/on-going-process/on-going-process.provider';
 import { PopupProvider } from '../../providers/popup/popup.provider';
 import { ProfileProvider } from '../../providers/profile/profile.provider';
 import { RateProvider } from '../../providers/rate/rate.provider';
@@ -62,6 +63,7 @@ async function create(facts: object = {}, { coin = 'nvx', network = 'livenet' } 
 
 beforeEach(() => {
   vi.clearAllMocks();
+  getTx.mockReset();
   getTxNote.mockResolvedValue(undefined);
 });
 
@@ -165,6 +167,26 @@ it('closes when the payment is gone, but not while the history is being fetched'
   await create();
   expect(pop).toHaveBeenCalledOnce();
   expect(showAlert).toHaveBeenCalledOnce();
+});
+
+it('shows a known payment at once, and keeps it without a connection', async () => {
+  const busy = vi.spyOn(OnGoingProcessProvider.prototype, 'set');
+  let fail!: (error: Error) => void;
+  getTx.mockReturnValueOnce(new Promise((_, reject) => (fail = reject)));
+  const { element, leaveMemo } = await create();
+  expect(element.textContent).toContain('Moved Funds');
+  fail(new Error('Network error'));
+  expect(await leaveMemo('rent')).toBe('rent');
+  expect(busy).not.toHaveBeenCalled();
+  expect(pop).not.toHaveBeenCalled();
+});
+
+it('tells at once that another payment took its place', async () => {
+  const { element, wallet } = await create({ action: 'received', confirmations: 0 });
+  getTx.mockResolvedValueOnce({ ...wallet.completeHistory[0], action: 'invalid' });
+  const data = { coin: 'nvx', network: 'livenet' };
+  TestBed.inject(EventsProvider).publish('twsEvent', 'w', 'UpdateTx', { data } as Notification);
+  await expect.poll(() => element.textContent).toContain('Another payment took its place');
 });
 
 it('closes no page that lies over it', async () => {

@@ -179,7 +179,7 @@ export class TxDetailsPage implements OnInit, OnDestroy {
       (isEnabled) => this.txNotification.set(isEnabled),
       () => undefined, // It is logged already.
     );
-    void this.updateTx();
+    void this.loadTx();
   }
 
   ionViewWillEnter(): void {
@@ -198,28 +198,38 @@ export class TxDetailsPage implements OnInit, OnDestroy {
 
   private readonly onTwsEvent = (_: string, type: string, { data }: Notification) => {
     const { coin, network } = this.wallet;
-    if (type === 'NewBlock' && data.coin === coin && data.network === network) this.refresh();
+    // Another payment may have taken its place.
+    if (type !== 'NewBlock' && type !== 'UpdateTx') return;
+    if (data.coin === coin && data.network === network) this.refresh();
   };
 
   /** Blocks come in bursts. */
   private readonly refresh = debounce(() => {
-    if (!this.destroyRef.destroyed) void this.updateTx({ hideLoading: true });
+    if (!this.destroyRef.destroyed) void this.updateTx();
   }, 1000);
 
-  private async updateTx({ hideLoading = false } = {}): Promise<void> {
-    if (!hideLoading) this.onGoingProcess.set('loadingTxInfo');
+  /** What is known shows at once, and stays as long as the service can't be reached. */
+  private async loadTx(): Promise<void> {
+    const known = this.wallet.completeHistory?.find(({ txid }) => txid === this.txid());
+    if (known) {
+      this.show(known);
+      await this.updateTx(known);
+      return;
+    }
+    this.onGoingProcess.set('loadingTxInfo');
+    await this.updateTx();
+    this.onGoingProcess.clear();
+  }
+
+  private async updateTx(shown?: TxHistoryItem): Promise<void> {
     try {
-      this.show(await this.walletProvider.getTx(this.wallet, this.txid()));
+      const entry = await this.walletProvider.getTx(this.wallet, this.txid());
+      if (entry !== shown) this.show(entry);
     } catch (error) {
-      const known = this.wallet.completeHistory?.find(({ txid }) => txid === this.txid());
-      if (known && (error as Error).message === 'HISTORY_IN_PROGRESS') {
-        if (!this.btx()) this.show(known);
-        this.refresh();
-      } else {
-        void this.leave(error);
-      }
-    } finally {
-      if (!hideLoading) this.onGoingProcess.clear();
+      const { message } = error as Error;
+      if (!this.btx() || message === 'Could not get transaction') void this.leave(error);
+      else if (message === 'HISTORY_IN_PROGRESS') this.refresh();
+      else this.logger.warn('Could not update the transaction:', error);
     }
   }
 

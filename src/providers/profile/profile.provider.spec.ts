@@ -1,6 +1,6 @@
 import { computed } from '@angular/core';
 import { TestBed } from '@angular/core/testing';
-import type { Credentials, Key } from 'wallet-client';
+import type { Balance, Credentials, Key } from 'wallet-client';
 import type { Profile } from '../../models/profile';
 import type { PendingTxp, Wallet } from '../../models/wallet';
 import { ActionSheetProvider } from '../action-sheet/action-sheet.provider';
@@ -187,6 +187,24 @@ describe('ProfileProvider', () => {
     }
     expect(idsOf(profiles.getWallets({ minAmount: 500 }))).toBe('unheard 501');
     expect(idsOf(profiles.getWallets({ hasFunds: true }))).toBe('500 unheard 501');
+  });
+
+  it('counts what was unconfirmed until the service is heard after a block', async () => {
+    await start(credentialsOf(a, 'paid'), credentialsOf(b, 'empty'));
+    const balanceOf = (id: string) => ({ availableAmount: id === 'paid' ? 500 : 0 }) as Balance;
+    const funded = (isValid: boolean) => {
+      for (const wallet of profiles.getWallets())
+        wallet.cachedStatus = { isValid, availableBalanceSat: 0, balance: balanceOf(wallet.id) };
+      return idsOf(profiles.getWallets({ hasFunds: true }));
+    };
+    expect([true, false].map(funded)).toEqual(['', 'paid']);
+  });
+
+  it('leaves no wallet out whose funds are half counted', async () => {
+    await start(credentialsOf(a, 'searched'));
+    const balance = { availableAmount: 0 } as Balance;
+    profiles.getWallet('searched')!.cachedStatus = { balance, isValid: false };
+    expect(idsOf(profiles.getWallets({ hasFunds: true }))).toBe('searched');
   });
 
   it('asks for a backup until there was one, but never for test coins', async () => {

@@ -78,7 +78,9 @@ it('lets one block of the test network pass in ten seconds', async () => {
   const [first, second] = [await listen('w1', testnet), await listen('w2', testnet)];
   notify(first, 'NewBlock', testnet, 'a');
   vi.advanceTimersByTime(3000);
+  second.cachedStatus = { isValid: true };
   notify(second, 'NewBlock', testnet, 'b');
+  expect(second.cachedStatus.isValid, 'may have been confirmed').toBe(false);
   vi.advanceTimersByTime(3000);
   notify(first, 'NewBlock', testnet, 'c');
   expect(events).toEqual(['w1 NewBlock a']);

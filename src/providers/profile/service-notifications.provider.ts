@@ -152,6 +152,8 @@ export class ServiceNotifications {
     if (data.network && data.network !== wallet.network) return;
     if (data.coin && data.coin !== wallet.coin) return;
     if (type === 'NewBlock' && data.network === 'testnet') {
+      // Nobody else hears of one that does not pass.
+      invalidateCache(wallet);
       this.throttledTwsEvent(notification, wallet);
     } else {
       this.newTwsEvent(notification, wallet);

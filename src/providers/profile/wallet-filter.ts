@@ -36,6 +36,10 @@ export function isWanted(wallet: Wallet, filter: WalletFilter): boolean {
 
 /** True as long as the service has not been heard. */
 function mayHaveMoreThan(amount: number, { cachedStatus }: Wallet): boolean {
-  const available = cachedStatus?.availableBalanceSat;
+  const { availableBalanceSat, balance, isValid } = cachedStatus ?? {};
+  // Nor does the balance tell anything while the service looks for funds.
+  if (availableBalanceSat === undefined) return true;
+  // What was unconfirmed then may be confirmed by now.
+  const available = isValid === false ? balance?.availableAmount : availableBalanceSat;
   return available === undefined || available > amount;
 }

@@ -1,8 +1,8 @@
 import { TestBed } from '@angular/core/testing';
 import { Platform } from '@ionic/angular';
 import { Subject } from 'rxjs';
-import type { Notification } from 'wallet-client';
-import type { Wallet } from '../../models/wallet';
+import type { Balance, Notification } from 'wallet-client';
+import type { TxHistoryItem, Wallet } from '../../models/wallet';
 import { AppProvider } from '../app/app.provider';
 import { EventsProvider } from '../events/events.provider';
 import { PersistenceProvider } from '../persistence/persistence.provider';
@@ -147,6 +147,32 @@ describe('news of the wallet service', () => {
     notify('b', 'NewBlock');
     await pass(60);
     expect(asked.filter((entry) => entry.includes('status'))).toEqual(['b status@3']);
+  });
+
+  it('of a block are fetched for each wallet that waited for one', async () => {
+    const balance = { totalAmount: 5, totalConfirmedAmount: 0 } as Balance;
+    const entryOf = (action: string) => [{ action, confirmations: 0 }] as TxHistoryItem[];
+    await start(
+      walletOf('paid', { cachedStatus: { balance } }),
+      walletOf('emptied', { completeHistory: entryOf('sent') }),
+      walletOf('refused', { completeHistory: entryOf('invalid') }),
+      walletOf('last'),
+    );
+    await pass(1);
+    asked = [];
+    for (const { id } of wallets) notify(id, 'NewBlock');
+    await pass(60);
+    expect(asked.filter((entry) => !entry.includes('stale'))).toEqual([
+      ...['last status@4', 'last history@4', 'paid status@7', 'paid history@7'],
+      ...['emptied status@10', 'emptied history@10'],
+    ]);
+  });
+
+  it.each(['UpdateTx', 'TxConfirmation'])('renew the history by %s', async (type) => {
+    await start(walletOf('a'));
+    notify('a', type);
+    await pass(60);
+    expect(asked).toEqual(['a stale@0', 'a status@3', 'a history@3']);
   });
 
   it('renew the history once the service has looked for all addresses', async () => {

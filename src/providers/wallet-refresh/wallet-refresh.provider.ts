@@ -32,7 +32,14 @@ interface Due {
 const NOTIFICATION_PERIOD = 3000;
 const REFRESH_PERIOD = 5000;
 
-const CHANGES_HISTORY = ['NewIncomingTx', 'NewOutgoingTx', 'NewBlock', 'ScanFinished'];
+const CHANGES_HISTORY = [
+  'NewIncomingTx',
+  'NewOutgoingTx',
+  'UpdateTx',
+  'TxConfirmation',
+  'NewBlock',
+  'ScanFinished',
+];
 
 /**
  * Keeps the wallets fresh for all screens. These never ask the wallet service themselves: they publish
@@ -136,10 +143,11 @@ export class WalletRefresh {
     if (type === 'ScanFinished') this.inBackground(this.walletProvider.renewTxHistory(wallet));
     // Several news may come together: the last one must not hide a payment.
     const alsoUpdateHistory = CHANGES_HISTORY.includes(type) || this.isHistoryDue(walletId);
-    const isBlock = type === 'NewBlock';
-    if (this.isHeldBack(walletId, alsoUpdateHistory && !isBlock)) return;
+    // Blocks are frequent, and most of them change nothing.
+    const isNews = type !== 'NewBlock' || awaitsBlock(wallet);
+    if (this.isHeldBack(walletId, alsoUpdateHistory && isNews)) return;
     this.walletProvider.invalidateCache(wallet);
-    if (!isBlock) this.due.set(walletId, { alsoHistory: alsoUpdateHistory, isInLine: true });
+    if (isNews) this.due.set(walletId, { alsoHistory: alsoUpdateHistory, isInLine: true });
     this.debounceFetchWalletStatus(walletId, alsoUpdateHistory);
   }
 
@@ -317,6 +325,15 @@ export class WalletRefresh {
   private inBackground(work: Promise<unknown>): void {
     work.catch((error) => this.logger.error(error));
   }
+}
+
+/** Whether it holds or has sent something that is not confirmed. */
+function awaitsBlock({ cachedStatus, completeHistory = [] }: Wallet): boolean {
+  const { totalAmount, totalConfirmedAmount } = cachedStatus?.balance ?? {};
+  return (
+    totalAmount !== totalConfirmedAmount ||
+    completeHistory.some(({ action, confirmations }) => confirmations === 0 && action !== 'invalid')
+  );
 }
 
 /** Codes come as texts and as errors. */

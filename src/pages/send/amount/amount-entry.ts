@@ -98,7 +98,10 @@ export class AmountEntry {
 
   readonly alternativeAmount = computed(() => {
     const value = this.value();
-    if (!this.unit().isFiat) return this.filter.formatFiatAmount(this.toFiat(value)) || '0.00';
+    if (!this.unit().isFiat) {
+      const worth = value && this.toFiat(value);
+      return worth === undefined ? 'N/A' : this.filter.formatFiatAmount(worth) || '0.00';
+    }
     if (!value) return '0';
     return this.fromFiat(value) ? this.formatCoins() : 'N/A';
   });

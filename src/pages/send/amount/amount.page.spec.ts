@@ -148,6 +148,15 @@ it.each([
   expect(shown()).toEqual({ typed, result, converted, canSend });
 });
 
+it('gives coins no value of 0 where their rate is missing', async () => {
+  const settings = { alternativeIsoCode: 'AUD' };
+  TestBed.inject(ConfigProvider).set({ wallet: { settings } });
+  const { press, shown } = await open({ coin: 'btc' });
+  expect(shown().converted).toBe('≈ 0.00 AUD');
+  await press('1');
+  expect(shown().converted).toBe('≈ N/A AUD');
+});
+
 it('keeps what is typed before the page shows, until it is left', async () => {
   await TestBed.inject(ViewStore).set('FiatConverter', false);
   const fixture = TestBed.createComponent(AmountPage);

@@ -8,6 +8,7 @@ import { OnGoingProcessProvider } from '../../../../providers/on-going-process/o
 import { OverlayProvider } from '../../../../providers/overlay/overlay.provider';
 import { PersistenceProvider } from '../../../../providers/persistence/persistence.provider';
 import { ProfileProvider } from '../../../../providers/profile/profile.provider';
+import { RateProvider } from '../../../../providers/rate/rate.provider';
 import { WalletProvider } from '../../../../providers/wallet/wallet.provider';
 import { createPage } from '../../../../testing/create-page';
 import { TestDevice, TestUser } from '../../../../testing/device';
@@ -123,6 +124,12 @@ it('buys from a wallet that was imported without the key for memos', async () =>
   const page = await open(wallet);
   await page.buyConfirm();
   expect(told).toEqual(DELIVERED);
+});
+
+it('calls no cost 0 while there are no rates', async () => {
+  const wallet = await fund('btc', 9_000_000);
+  vi.spyOn(device.get(RateProvider), 'toFiat').mockReturnValue(null);
+  expect((await open(wallet)).details()!.networkFee).toBeUndefined();
 });
 
 it('leads over the list of the brand if there are more cards', async () => {

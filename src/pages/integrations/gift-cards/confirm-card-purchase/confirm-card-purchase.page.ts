@@ -173,7 +173,8 @@ export class ConfirmCardPurchasePage implements OnInit {
   }
 
   /** In the currency of the card. */
-  protected format(value: number): string {
+  protected format(value?: number): string {
+    if (value === undefined) return '...';
     const decimals = this.currency() === 'JPY' ? 0 : 2;
     return `${decimalText(value, decimals, decimals)} ${this.currency()}`;
   }

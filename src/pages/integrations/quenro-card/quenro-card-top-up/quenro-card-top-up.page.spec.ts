@@ -99,7 +99,7 @@ it.each([
   const wallet = await fund(coin, funds);
   const page = open(amount, currency);
   await choose(page, wallet);
-  const value = page.details()!.amount;
+  const value = page.details()!.amount!;
   await Promise.all([page.topUpConfirm(), page.topUpConfirm()]);
   await page.topUpConfirm();
   expect(told).toEqual([`Load ${text}`, 'Funds were added to debit card', 'QuenroCardPage']);

@@ -89,7 +89,7 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   /** What is paid onto the card, with its unit. */
   readonly amountUnitStr = signal('');
   protected readonly payment = signal<Payment | undefined>(undefined);
-  /** In the currency of the card. 0 while there are no rates. */
+  /** In the currency of the card. Nothing while there are no rates. */
   readonly details = computed(() => {
     const payment = this.payment();
     if (!payment) return undefined;
@@ -202,7 +202,8 @@ export class QuenroCardTopUpPage implements OnInit, OnDestroy {
   }
 
   /** In the currency of the card. */
-  protected format(value: number): string {
+  protected format(value?: number): string {
+    if (value === undefined) return '...';
     return `${decimalText(value, 2, 2)} ${this.card()!.currency}`;
   }
 

@@ -416,13 +416,11 @@ export class ShapeshiftConfirmPage {
     if (excess !== undefined && !this.worth.isLoss(excess)) return '';
     const { amountStr, withdrawalStr } = this.texts()!;
     const value = this.worth.of(coin, amount, this.currencyIsoCode);
-    const worth = (text: string, value?: number) =>
-      value === undefined ? text : `${text} (${this.formatFiat(value)})`;
     return this.fill(
       excess === undefined
         ? translatable('You give {{given}} and get {{got}}. There is no current rate to compare.')
         : translatable('This is a bad offer: you give {{given}} and get {{got}}.'),
-      { given: worth(amountStr, value), got: worth(withdrawalStr, payout) },
+      { given: this.withWorth(amountStr, value), got: this.withWorth(withdrawalStr, payout) },
     );
   }
 
@@ -507,6 +505,11 @@ export class ShapeshiftConfirmPage {
   /** "btc_bch" */
   private getCoinPair(): string {
     return `${this.coins().from}_${this.coins().to}`.toLowerCase();
+  }
+
+  /** "0.01 BTC (400.00 USD)", or the coins alone without a rate. */
+  protected withWorth(coins: string, value?: number): string {
+    return value ? `${coins} (${this.formatFiat(value)})` : coins;
   }
 
   protected formatFiat(value: number): string {
