@@ -228,6 +228,25 @@ it.each([
   },
 );
 
+it('has no restored phrase take fewer signatures, though a co-signer signs the wallet anew', async () => {
+  const [ann, mallory] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+  await ann.create(2, 2);
+  await mallory.join((await ann.status()).wallet.secret!, 'Mallory');
+  const restore = async () => {
+    const { client } = new Person(services, 'btc', 2, ann.key);
+    await ask((done) => client.openWallet(done));
+    return client.areMembersKnown();
+  };
+  expect(await restore()).toBe(true);
+  tamper('getWallet', (wallet) => {
+    const [own] = wallet.velkers;
+    const { personal } = own;
+    forge(wallet, { m: 1 }, mallory.client.credentials.walletPrivKey);
+    own.personal = personal;
+  });
+  expect(await restore()).toBe(false);
+});
+
 it('keeps nobody from their other wallets by a forged one', async () => {
   await new Person(services, 'nvx', 1, owner.key).create();
   tamper('getWallet', ({ coin, velkers }) => {
