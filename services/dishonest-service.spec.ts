@@ -1,8 +1,11 @@
 import { deriveAddress } from '../wallet-client/addresses/derive';
 import { Client } from '../wallet-client/client';
+import type { Credentials } from '../wallet-client/credentials';
 import { Key } from '../wallet-client/key';
+import { ownVelker } from '../wallet-client/members';
 import type { Txp, TxpRequest } from '../wallet-client/proposals';
 import type { SendMaxInfo } from '../wallet-client/records';
+import { personalKeyOf, sealText } from '../wallet-client/sealing';
 import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
 import { signTerms, signVelker } from '../wallet-client/velkers';
 import type { Operations, OperationName, WireProposal, WireWallet } from '../wallet-client/wire';
@@ -173,9 +176,8 @@ it('refuses an address of eth that no payment is signed for', async () => {
   await expect(payee.address()).rejects.toEqual(compromised);
 });
 
-/** The wallet on other terms, under a key of the service's own. */
-function forge(wallet: WireWallet, terms: Partial<WireWallet>): void {
-  const forger = newPrivateKey();
+/** The wallet on other terms, under a key that the service knows. */
+function forge(wallet: WireWallet, terms: Partial<WireWallet>, forger = newPrivateKey()): void {
   Object.assign(wallet, terms, { pubKey: publicKeyOf(forger) });
   for (const velker of wallet.velkers) {
     delete velker.personal;
@@ -192,6 +194,57 @@ it.each<[string, number, Partial<WireWallet>]>([
   await creator.create(n, n);
   tamper('getWallet', (wallet) => forge(wallet, terms));
   await expect(new Person(services, 'btc', n, creator.key).open()).rejects.toEqual(compromised);
+});
+
+it.each([
+  ['this', (credentials: Credentials) => ownVelker(credentials).personal],
+  [
+    'an earlier',
+    ({ requestPrivKey, walletPrivKey }: Credentials) =>
+      sealText(personalKeyOf(requestPrivKey!), walletPrivKey!),
+  ],
+])(
+  'trusts no shared wallet by what %s version has left for one of another coin',
+  async (_, personalOf) => {
+    const [ann, mallory] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+    await ann.create(2, 2);
+    await mallory.join((await ann.status()).wallet.secret!, 'Mallory');
+    await ann.status();
+    const shared = new Person(services, 'nvx', 2, ann.key);
+    await shared.create(2, 2);
+    await new Person(services, 'nvx', 2).join((await shared.status()).wallet.secret!, 'Carol');
+
+    const thief = new Person(services, 'nvx', 2, mallory.key).client.credentials;
+    tamper('getWallet', (wallet) => {
+      const [own, carol] = wallet.velkers;
+      Object.assign(carol, thief.publicKeyRing[0], { id: thief.velkerId });
+      forge(wallet, { m: 1 }, mallory.client.credentials.walletPrivKey);
+      own.personal = personalOf(ann.client.credentials);
+    });
+    const restored = new Person(services, 'nvx', 2, ann.key);
+    await restored.open();
+    expect(restored.client.areMembersKnown()).toBe(false);
+    await expect(restored.address()).rejects.toMatchObject({ code: 'MEMBERS_UNCONFIRMED' });
+  },
+);
+
+it('has no restored phrase take fewer signatures, though a co-signer signs the wallet anew', async () => {
+  const [ann, mallory] = [new Person(services, 'btc', 2), new Person(services, 'btc', 2)];
+  await ann.create(2, 2);
+  await mallory.join((await ann.status()).wallet.secret!, 'Mallory');
+  const restore = async () => {
+    const { client } = new Person(services, 'btc', 2, ann.key);
+    await ask((done) => client.openWallet(done));
+    return client.areMembersKnown();
+  };
+  expect(await restore()).toBe(true);
+  tamper('getWallet', (wallet) => {
+    const [own] = wallet.velkers;
+    const { personal } = own;
+    forge(wallet, { m: 1 }, mallory.client.credentials.walletPrivKey);
+    own.personal = personal;
+  });
+  expect(await restore()).toBe(false);
 });
 
 it('keeps nobody from their other wallets by a forged one', async () => {

@@ -1,6 +1,6 @@
 import { Client } from '../wallet-client/client';
 import type { Status, TxNote } from '../wallet-client/records';
-import { handingKeyOf, sealText } from '../wallet-client/sealing';
+import { handingKeyOf, personalKeyOf, sealText } from '../wallet-client/sealing';
 import { newPrivateKey, publicKeyOf } from '../wallet-client/signing';
 import { signVelker } from '../wallet-client/velkers';
 import type { WireWallet } from '../wallet-client/wire';
@@ -98,12 +98,14 @@ describe('leaving', () => {
 });
 
 /** The wallet of two, and Ben's phrase on a new device. */
-async function restoreBen(change: (wallet: WireWallet) => void): Promise<Record<string, Person>> {
+async function restoreBen(
+  change: (wallet: WireWallet, ben: Person) => void,
+): Promise<Record<string, Person>> {
   const { ann, secret } = await createFor(2);
   const ben = newPerson();
   await ben.join(secret, 'Ben');
   await ann.status();
-  tamper(change);
+  tamper((wallet) => change(wallet, ben));
   const restored = new Person(services, 'btc', 2, ben.key);
   await restored.open();
   return { ann, ben, restored };
@@ -167,6 +169,34 @@ describe('a phrase that comes back without proof of its members', () => {
     await confirm(restored);
     expect(restored.client.areMembersKnown()).toBe(true);
     expect(restored.client.credentials.walletPrivKey).toBeUndefined();
+  });
+
+  it('gets its names by the record of an earlier version, and leaves one that proves these members', async () => {
+    const { ben, restored } = await restoreBen(({ velkers }, { client: { credentials } }) => {
+      const { requestPrivKey, walletPrivKey } = credentials;
+      velkers[1].personal = sealText(personalKeyOf(requestPrivKey!), walletPrivKey!);
+    });
+    expect(restored.client.areMembersKnown()).toBe(false);
+    await confirm(restored);
+    const { walletName, walletPrivKey } = restored.client.credentials;
+    expect(walletName).toBe('Savings');
+    await restored.status();
+
+    vi.unstubAllGlobals();
+    const isKnownAgain = async () => {
+      const again = new Person(services, 'btc', 2, ben.key);
+      await again.open();
+      return again.client.areMembersKnown();
+    };
+    expect(await isKnownAgain()).toBe(true);
+    const thief = newPerson().client.credentials;
+    tamper((wallet) => {
+      Object.assign(wallet.velkers[0], thief.publicKeyRing[0], { id: thief.velkerId });
+      for (const velker of wallet.velkers) {
+        velker.signature = signVelker(walletPrivKey!, wallet, velker);
+      }
+    });
+    expect(await isKnownAgain()).toBe(false);
   });
 
   it('tells when the names come after the members were confirmed', async () => {

@@ -9,7 +9,7 @@ import { errors } from './errors';
 import { findWallets, type ImportOptions } from './import';
 import type { Key } from './key';
 import { isDerivationSound, isDeviceSound } from './key-check';
-import { completeCredentials, termsOf } from './members';
+import { completeCredentials, personalOf, termsOf } from './members';
 import { Poller } from './poller';
 import {
   approvedPayment,
@@ -41,7 +41,6 @@ import {
   type Utxo,
 } from './records';
 import { createWallet, joinVelker, joinWallet, recreateWallet } from './registration';
-import { openPersonal, sealPersonal } from './sealing';
 import { signText } from './signing';
 import { fetchPaperFunds, sweepPaperWallet } from './sweep';
 import { ETHEREUM_PATH, proposalText, requestOf } from './transactions/proposal';
@@ -373,16 +372,16 @@ export class Client extends Emitter<ClientEvents> {
   }
 
   /**
-   * Leaves the wallet's key at the service for this member, if another one has registered it.
-   * Without it, the phrase of this member would bring the wallet back without its names and memos, or
-   * not at all.
+   * Leaves the wallet's key at the service for this member: if another one or an earlier version has
+   * registered it, and again once all have joined. Without it, the phrase of this member would bring the
+   * wallet back without its names and memos, or not at all.
    */
   private async leaveWalletKey({ velkers }: WireWallet): Promise<void> {
     const { velkerId, walletPrivKey, requestPrivKey } = this.credentials;
     if (!walletPrivKey || !requestPrivKey) return;
     const own = velkers.find(({ id }) => id === velkerId);
-    if (openPersonal(requestPrivKey, own?.personal) === walletPrivKey) return;
-    const personal = sealPersonal(requestPrivKey, walletPrivKey);
+    const personal = personalOf(this.credentials, requestPrivKey);
+    if (own?.personal === personal) return;
     // The next status tries again.
     await this.ask('savePersonal', { personal }).catch(() => undefined);
   }

@@ -14,6 +14,7 @@ import {
   areTermsSound,
   isRequestKeyProven,
   isVelkerSigned,
+  recordText,
   signVelker,
   velkerIdOf,
   type WalletTerms,
@@ -58,13 +59,19 @@ export function copiedVelker(
 export function ownVelker(credentials: Credentials): WireVelker {
   const { xPubKey, proof, requestPrivKey, velkerName = '' } = credentials;
   if (!requestPrivKey) throw new errors.MISSING_PRIVATE_KEY();
-  const walletPrivKey = walletKeyOf(credentials);
   const member = { xPubKey, requestPubKey: publicKeyOf(requestPrivKey), velkerName };
   return {
-    ...invitedVelker(walletPrivKey, termsOf(credentials), member),
+    ...invitedVelker(walletKeyOf(credentials), termsOf(credentials), member),
     ...(proof && { proof }),
-    personal: sealPersonal(requestPrivKey, walletPrivKey),
+    personal: personalOf(credentials, requestPrivKey),
   };
+}
+
+/** The record that this device leaves for itself. Once all have joined, it proves them too. */
+export function personalOf(credentials: Credentials, requestPrivKey: string): string {
+  const members = isComplete(credentials) ? credentials.publicKeyRing : [];
+  const proven = recordText(termsOf(credentials), members);
+  return sealPersonal(requestPrivKey, walletKeyOf(credentials), proven);
 }
 
 /** What the members of a wallet agreed on. */
@@ -164,11 +171,20 @@ function areMembersGenuine(known: Credentials, wallet: WireWallet): boolean {
  */
 function findWalletKeys(
   known: Credentials,
-  { pubKey, velkers }: WireWallet,
+  wallet: WireWallet,
   { personal, handedKey }: WireVelker,
 ): Partial<ReturnType<typeof walletKeys>> {
+  const { pubKey, velkers, n } = wallet;
   const { requestPrivKey, walletPrivKey, areMembersConfirmed } = known;
   const left = requestPrivKey && openPersonal(requestPrivKey, personal);
+  if (left && !isKeyOf(pubKey, left)) throw new errors.SERVER_COMPROMISED();
+  // It could be the key of another wallet, by which someone there has signed the members of this one.
+  const isProof =
+    left &&
+    [[], velkers].some(
+      (members) => personal === sealPersonal(requestPrivKey, left, recordText(wallet, members)),
+    );
+  const isTrusted = isProof || areMembersConfirmed || n === 1;
   const handed =
     areMembersConfirmed && handedKey && requestPrivKey
       ? velkers
@@ -177,8 +193,9 @@ function findWalletKeys(
             readText(handingKeyOf(requestPrivKey, requestPubKey), handedKey),
           )
       : [];
-  const found = [left, walletPrivKey, ...handed].find((key) => key && isKeyOf(pubKey, key));
-  if (left && found !== left) throw new errors.SERVER_COMPROMISED();
+  const found = [isTrusted && left, walletPrivKey, ...handed].find(
+    (key) => key && isKeyOf(pubKey, key),
+  );
   return found ? walletKeys(found) : {};
 }
 

@@ -23,7 +23,7 @@ it('refuses a text that was altered or sealed with another key', () => {
 
 it('keeps the key of the wallet for the member alone', () => {
   const [requestPrivKey, walletPrivKey] = [newPrivateKey(), newPrivateKey()];
-  const personal = sealPersonal(requestPrivKey, walletPrivKey);
+  const personal = sealPersonal(requestPrivKey, walletPrivKey, 'Savings');
   expect(openPersonal(requestPrivKey, personal)).toBe(walletPrivKey);
   expect(openPersonal(newPrivateKey(), personal)).toBeUndefined();
 });

@@ -27,9 +27,21 @@ export function openText(key: string, sealed: SealedText): string {
   }
 }
 
-/** What a member leaves at the service for itself, for the day its phrase is restored. */
-export function sealPersonal(requestPrivKey: string, walletPrivKey: string): string {
-  return sealText(personalKeyOf(requestPrivKey), walletPrivKey);
+/**
+ * What a member leaves at the service for itself, for the day its phrase is restored. The nonce follows
+ * from what the record proves, so whoever seals the same again sees whether it does. In records of
+ * earlier versions it is random: they prove nothing. Those versions read all records.
+ */
+export function sealPersonal(
+  requestPrivKey: string,
+  walletPrivKey: string,
+  proven: string,
+): string {
+  const purpose = ['personal nonce', walletPrivKey, proven].join('\n');
+  const nonce = hexToBytes(subkey(hexToBytes(requestPrivKey), purpose));
+  const sealing = managedNonce(xchacha20poly1305, (length = 0) => nonce.slice(0, length));
+  const key = hexToBytes(personalKeyOf(requestPrivKey));
+  return base64.encode(sealing(key).encrypt(utf8ToBytes(walletPrivKey)));
 }
 
 /**
@@ -60,6 +72,7 @@ export function handingKeyOf(requestPrivKey: string, requestPubKey: string): str
   }
 }
 
-function personalKeyOf(requestPrivKey: string): string {
+/** Coins and wallets on one account share it. */
+export function personalKeyOf(requestPrivKey: string): string {
   return subkey(hexToBytes(requestPrivKey), 'personal record');
 }

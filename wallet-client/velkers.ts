@@ -53,6 +53,17 @@ function termsText(wallet: WalletTerms): string {
   return ['terms', ...listTerms(wallet)].join('\n');
 }
 
+/**
+ * What the record proves that a member leaves for itself: that it is for this wallet, as others may have
+ * the same request key, and who shares it, as far as `velkers` tells.
+ */
+export function recordText(
+  wallet: WalletTerms,
+  velkers: readonly Pick<VelkerKeys, 'xPubKey'>[],
+): string {
+  return [termsText(wallet), ...velkers.map(({ xPubKey }) => xPubKey).toSorted()].join('\n');
+}
+
 export function signVelker(walletPrivKey: string, wallet: WalletTerms, velker: VelkerKeys): string {
   return signText(walletPrivKey, velkerText(wallet, velker));
 }

@@ -61,3 +61,11 @@ it('opens no wallet over what the user has gone on to', async () => {
   await new Promise((resolve) => setTimeout(resolve));
   expect(opened).not.toHaveBeenCalled();
 });
+
+it('lets go of a wallet whose invitation a restored phrase has not brought back', async () => {
+  const { fixture, update } = create('restored', vi.fn());
+  await update({ wallet: { ...PENDING.wallet, secret: undefined } });
+  const page = fixture.nativeElement as HTMLElement;
+  expect(page.querySelector('ion-toolbar')?.textContent).toContain('Cancel');
+  expect(page.querySelector('ion-content')?.textContent).toContain('no invitation to share');
+});
