@@ -119,6 +119,14 @@ export class Profile {
     );
   }
 
+  /** Notes wallets that may hold funds of which the service doesn't know. */
+  search(walletIds: readonly string[]): void {
+    const others = walletIds.filter((id) => !this.typed.includes(id));
+    if (!others.length) return;
+    this.typed.push(...others);
+    this.dirty = true;
+  }
+
   /** Moves entries that turn out to be unreadable out of the list of wallets. */
   setAside(entries: readonly Credentials[]): void {
     this.credentials = this.credentials.filter((entry) => !entries.includes(entry));
