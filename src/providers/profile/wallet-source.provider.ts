@@ -156,6 +156,16 @@ export class WalletSource {
   /** Opens the wallet that the service has for one account of a key. */
   async open(opts: CreateWalletOpts): Promise<NewWallet> {
     this.log('Importing Wallet:', opts);
+    try {
+      return await this.openAs(opts);
+    } catch (error) {
+      const other = otherKindOf(opts);
+      if (!other || !(error instanceof this.twc.getErrors().SERVER_COMPROMISED)) throw error;
+      return this.openAs(other);
+    }
+  }
+
+  private async openAs(opts: CreateWalletOpts): Promise<NewWallet> {
     const wallet = await this.seedWallet(opts);
     // The key of the wallet that this one duplicates proves who the velkers are.
     wallet.walletClient.credentials.walletPrivKey ??= opts.walletPrivKey;
@@ -166,7 +176,7 @@ export class WalletSource {
       if (!(error instanceof this.twc.getErrors().WALLET_NOT_FOUND)) throw error;
       // Early versions derived some accounts otherwise at the same path.
       if (opts.compliantDerivation === undefined) {
-        return this.open({ ...opts, compliantDerivation: false });
+        return this.openAs({ ...opts, compliantDerivation: false });
       }
       throw new Error('WALLET_DOES_NOT_EXIST', { cause: error });
     }
@@ -344,6 +354,18 @@ export class WalletSource {
     const hidden = SECRETS.filter((name) => opts[name]).map((name) => [name, '[hidden]']);
     this.logger.debug(line, { ...opts, ...Object.fromEntries(hidden) });
   }
+}
+
+/**
+ * What else may stand at an account: a shared wallet in place of one that isn't, or the other way round. Nothing
+ * if the path tells, as that of 48' does, or if the wallet is known from the one that it duplicates.
+ */
+function otherKindOf(opts: CreateWalletOpts): CreateWalletOpts | undefined {
+  const { n = 1, derivationStrategy, duplicateOf } = opts;
+  if (derivationStrategy === 'BIP48' || duplicateOf) return undefined;
+  const isShared = n === 1;
+  const useLegacyPurpose = isShared && derivationStrategy !== 'BIP45';
+  return { ...opts, n: isShared ? 2 : 1, useLegacyPurpose };
 }
 
 /** The words of a phrase as they were made, however they were typed. */
