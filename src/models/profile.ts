@@ -42,6 +42,8 @@ export class Profile {
   newKeys: KeyRecord[] = [];
   deletedKeys: string[] = [];
   deletedWallets: string[] = [];
+  /** Velkers of deleted wallets whose keys are still here. Their accounts stay taken. */
+  deletedVelkers: Pick<Credentials, 'keyId' | 'velkerId'>[] = [];
   /** Deleted wallets about which the wallet service may still write mails. */
   leftWallets: LeftWallet[] = [];
   openJoins: OpenJoin[] = [];
@@ -81,6 +83,7 @@ export class Profile {
     profile.newKeys = stored.newKeys ?? [];
     profile.deletedKeys = stored.deletedKeys ?? [];
     profile.deletedWallets = stored.deletedWallets ?? [];
+    profile.deletedVelkers = [...(stored.deletedVelkers ?? [])];
     profile.leftWallets = [...(stored.leftWallets ?? [])];
     profile.openJoins = [...(stored.openJoins ?? [])];
     profile.disclaimerAccepted = stored.disclaimerAccepted ?? false;
@@ -201,6 +204,7 @@ export class Profile {
     this.unreadable = this.unreadable.filter(
       (entry) => (Object(entry) as Partial<Credentials>).keyId !== keyId,
     );
+    this.deletedVelkers = this.deletedVelkers.filter((velker) => velker.keyId !== keyId);
     this.openJoins = this.openJoins.filter(({ credentials }) => credentials.keyId !== keyId);
     this.dirty = true;
   }

@@ -17,6 +17,8 @@ import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 export interface NewWallet {
   walletClient: Client;
   key: Key;
+  /** Earlier wallets of the key that the profile lacks. They came to light on the way to a free account. */
+  others?: Client[];
 }
 
 /** What a backup file holds. Without a key, its wallet only watches. */
@@ -73,24 +75,46 @@ export class WalletSource {
   }
 
   /**
-   * Creates a wallet at the service.
+   * Creates a wallet at the service. If the answer to an earlier try got lost, gives the wallet of that one.
    * @param known are the velkers that this device has been so far.
    */
-  create(opts: CreateWalletOpts, known: ReadonlySet<string>): Promise<NewWallet> {
+  async create(opts: CreateWalletOpts, known: ReadonlySet<string>): Promise<NewWallet> {
     this.log('Creating Wallet:', opts);
     const { coin, networkName: network, m = 1, n = 1, singleAddress, walletPrivKey } = opts;
     const defaultName = `${this.translate.instant('Personal Wallet')} [${coin.toUpperCase()}]`;
     const name = opts.name || defaultName;
     const myName = opts.myName || this.translate.instant('me');
     const options = { network, singleAddress, walletPrivKey, coin };
-    return this.register(
-      opts,
-      ({ walletClient }) =>
-        answerOf((done) => walletClient.createWallet(name, myName, m, n, options, done)),
-      this.translate.instant('Error creating wallet'),
-      // Someone who gives the key means the wallet at this very account.
-      !opts.mnemonic && !opts.extendedPrivateKey ? known : undefined,
-    );
+    // Someone who gives the key means the wallet at this very account.
+    const taken = !opts.mnemonic && !opts.extendedPrivateKey ? known : undefined;
+    const others: Client[] = [];
+    const create = async ({ walletClient }: NewWallet) => {
+      try {
+        await answerOf((done) => walletClient.createWallet(name, myName, m, n, options, done));
+      } catch (error) {
+        const isTaken = error instanceof this.twc.getErrors().VELKER_REGISTERED;
+        if (!taken || !isTaken || !(await this.isThere(walletClient))) throw error;
+        const found = walletClient.credentials;
+        const isSame = found.walletName === name && found.m === m && found.n === n;
+        if (isSame && found.publicKeyRing.length === 1) return;
+        others.push(walletClient);
+        throw error;
+      }
+    };
+    const errorPrefix = this.translate.instant('Error creating wallet');
+    return { ...(await this.register(opts, create, errorPrefix, taken)), others };
+  }
+
+  /** Opens the wallet that has taken an account, if it is there and genuine. */
+  private async isThere(client: Client): Promise<boolean> {
+    const { SERVER_COMPROMISED, WALLET_NOT_FOUND } = this.twc.getErrors();
+    try {
+      await answerOf((done) => client.openWallet(done));
+      return true;
+    } catch (error) {
+      if (error instanceof SERVER_COMPROMISED || error instanceof WALLET_NOT_FOUND) return false;
+      throw error;
+    }
   }
 
   /**
