@@ -257,6 +257,19 @@ describe('a new wallet on a key', () => {
     expect(namesOf(ann, opts.coin)).toEqual(['New']);
   });
 
+  it('is no earlier one of another kind, though that has its name', async () => {
+    const { keyId } = await ann.createWallet({ coin: 'nvx' });
+    const wanted = { coin: 'btc', keyId, name: 'New' } as const;
+    await services.fail(
+      { path: 'createWallet', status: 502, afterWork: true, times: 1 },
+      { path: 'getWallet', status: 502 },
+    );
+    await expect(create(ann, wanted)).rejects.toThrow('Error creating wallet');
+    await services.fail();
+    const { credentials } = await create(ann, { ...wanted, singleAddress: true });
+    expect(credentials.singleAddress).toBe(true);
+  });
+
   it('leaves a deleted one away', async () => {
     const { keyId } = await ann.createWallet({ coin: 'nvx' });
     const deleted = await create(ann, { coin: 'btc', keyId, name: 'Deleted' });

@@ -96,7 +96,9 @@ export class WalletSource {
         if (!taken || !isTaken || !(await this.isThere(walletClient))) throw error;
         const found = walletClient.credentials;
         const isSame = found.walletName === name && found.m === m && found.n === n;
-        if (isSame && found.publicKeyRing.length === 1) return;
+        // Those of eth have one address, whatever is asked for.
+        const isSameKind = coin === 'eth' || found.singleAddress === !!singleAddress;
+        if (isSame && isSameKind && found.publicKeyRing.length === 1) return;
         others.push(walletClient);
         throw error;
       }
