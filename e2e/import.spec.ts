@@ -158,7 +158,8 @@ test('a wallet that the service does not know is made anew from its phrase, with
     const hasPassphrase = keys.mnemonicHasPassphrase(keyId);
     return { mnemonic: keys.get(keyId).mnemonic, hasPassphrase, needsBackup };
   });
-  expect(kept).toEqual({ mnemonic, hasPassphrase: true, needsBackup: false });
+  // The passphrase may be mistyped, and would then not be the one on paper.
+  expect(kept).toEqual({ mnemonic, hasPassphrase: true, needsBackup: true });
 });
 
 test('a derivation path leads to the one wallet that stands there', async ({

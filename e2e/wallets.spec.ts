@@ -39,7 +39,6 @@ function describeWallets(app: JSHandle<Providers>): Promise<string[]> {
 
 test('creates wallets side by side on one key, and has them all after a restart', async ({
   page,
-  errors,
 }) => {
   const app = await start(page);
   const creating = app.evaluate(({ profile }) =>
@@ -52,8 +51,6 @@ test('creates wallets side by side on one key, and has them all after a restart'
     const options = coins.map((coin) => ({ coin, keyId, singleAddress: coin === 'eth' }));
     await Promise.all(options.map((opts) => profile.createDefaultWallet(true, opts)));
   }, keyId);
-  // The browser reports accounts that another wallet has taken.
-  expect(new Set(errors.splice(0))).toEqual(new Set([expect.stringContaining('409 (Conflict)')]));
 
   const created = await describeWallets(app);
   expect(created.toSorted()).toEqual([

@@ -42,6 +42,8 @@ export class Profile {
   newKeys: KeyRecord[] = [];
   deletedKeys: string[] = [];
   deletedWallets: string[] = [];
+  /** Velkers of deleted wallets whose keys are still here. Their accounts stay taken. */
+  deletedVelkers: Pick<Credentials, 'keyId' | 'velkerId'>[] = [];
   /** Deleted wallets about which the wallet service may still write mails. */
   leftWallets: LeftWallet[] = [];
   openJoins: OpenJoin[] = [];
@@ -81,6 +83,7 @@ export class Profile {
     profile.newKeys = stored.newKeys ?? [];
     profile.deletedKeys = stored.deletedKeys ?? [];
     profile.deletedWallets = stored.deletedWallets ?? [];
+    profile.deletedVelkers = [...(stored.deletedVelkers ?? [])];
     profile.leftWallets = [...(stored.leftWallets ?? [])];
     profile.openJoins = [...(stored.openJoins ?? [])];
     profile.disclaimerAccepted = stored.disclaimerAccepted ?? false;
@@ -117,6 +120,14 @@ export class Profile {
     return (
       this.typedKeys.includes(keyId) || wallets.some((wallet) => this.typed.includes(idOf(wallet)))
     );
+  }
+
+  /** Notes wallets that may hold funds of which the service doesn't know. */
+  search(walletIds: readonly string[]): void {
+    const others = walletIds.filter((id) => !this.typed.includes(id));
+    if (!others.length) return;
+    this.typed.push(...others);
+    this.dirty = true;
   }
 
   /** Moves entries that turn out to be unreadable out of the list of wallets. */
@@ -193,6 +204,7 @@ export class Profile {
     this.unreadable = this.unreadable.filter(
       (entry) => (Object(entry) as Partial<Credentials>).keyId !== keyId,
     );
+    this.deletedVelkers = this.deletedVelkers.filter((velker) => velker.keyId !== keyId);
     this.openJoins = this.openJoins.filter(({ credentials }) => credentials.keyId !== keyId);
     this.dirty = true;
   }

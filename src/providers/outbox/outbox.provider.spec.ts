@@ -129,6 +129,20 @@ it('has typed words searched for funds, also if that fails at first', async () =
   await expectFunds(wallet);
 });
 
+it('has typed words searched for funds, also if nobody heard that their wallet was made', async () => {
+  const key = device.get(TwcProvider).getKey().create();
+  await fundKey(key, 'btc');
+  await services.fail(
+    { path: 'createWallet', status: 502, afterWork: true, times: 1 },
+    { path: 'getWallet', status: 502 },
+  );
+  const creating = device.createWallet({ coin: 'btc', mnemonic: key.mnemonic });
+  await expect(creating).rejects.toThrow('Error creating wallet');
+  await services.fail();
+  await device.get(ProfileProvider).importMnemonic(key.mnemonic!);
+  await expectFunds(wallet);
+});
+
 async function findWallet(words: string): Promise<Wallet> {
   const other = await TestDevice.start();
   await other.createWallet({ coin: 'btc', mnemonic: words });
@@ -210,6 +224,10 @@ describe('of mails about a wallet on two devices', () => {
   });
 
   it('has them go on after the other one has recreated the wallet', async () => {
+    await vi.waitFor(async () => {
+      const status = await other.get(WalletProvider).fetchStatus(wallet(other), { force: true });
+      expect(status.wallet.scanStatus).toBe('success');
+    });
     await services.loseWallets();
     await other.get(WalletProvider).recreate(wallet(other));
     await expectEmail(EMAIL);

@@ -1,4 +1,6 @@
 import { Platform } from '@ionic/angular';
+import type { CoinCode } from 'wallet-client';
+import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import type { Wallet } from '../../models/wallet';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
@@ -213,6 +215,69 @@ it('uses up no account of a key for wallets that can not be stored', async () =>
   await expect(create()).rejects.toThrow('full');
   store.mockRestore();
   expect((await create()).credentials.account).toBe(1);
+});
+
+describe('a new wallet on a key', () => {
+  const KINDS = [
+    ['its owner alone', { coin: 'eth', singleAddress: true }],
+    ['several velkers', { coin: 'btc', m: 2, n: 2 }],
+  ] as const;
+  const create = (device: TestDevice, opts: CreateWalletOpts) =>
+    device.get(ProfileProvider).createWallet(true, opts);
+  const namesOf = (device: TestDevice, coin: CoinCode) =>
+    device
+      .get(ProfileProvider)
+      .getWallets({ coin })
+      .map(({ name }) => name);
+
+  it.each(KINDS)('brings along an earlier one for %s that was not restored', async (_, opts) => {
+    const restored = await ann.createWallet({ coin: 'nvx' });
+    const { keyId } = restored;
+    const earlier = await create(ann, { ...opts, keyId, name: 'Earlier' });
+    const key = ann.get(KeyProvider).getKey(keyId);
+    await bob
+      .get(ProfileProvider)
+      .importFile(JSON.stringify({ credentials: restored.credentials, key }));
+    expect((await create(bob, { ...opts, keyId, name: 'New' })).name).toBe('New');
+    expect(namesOf(bob, opts.coin)).toEqual(['Earlier', 'New']);
+    await bob.restart();
+    expect(bob.get(ProfileProvider).getWallet(earlier.id)!.areMembersKnown()).toBe(true);
+  });
+
+  it.each(KINDS)('for %s is not made twice if the first answer got lost', async (_, opts) => {
+    const { keyId } = await ann.createWallet({ coin: 'nvx' });
+    await services.fail(
+      { path: 'createWallet', status: 502, afterWork: true, times: 1 },
+      { path: 'getWallet', status: 502 },
+    );
+    const wanted = { ...opts, keyId, name: 'New' };
+    await expect(create(ann, wanted)).rejects.toThrow('Error creating wallet');
+    await services.fail();
+    expect((await create(ann, wanted)).credentials.account).toBe(0);
+    expect(namesOf(ann, opts.coin)).toEqual(['New']);
+  });
+
+  it('is no earlier one of another kind, though that has its name', async () => {
+    const { keyId } = await ann.createWallet({ coin: 'nvx' });
+    const wanted = { coin: 'btc', keyId, name: 'New' } as const;
+    await services.fail(
+      { path: 'createWallet', status: 502, afterWork: true, times: 1 },
+      { path: 'getWallet', status: 502 },
+    );
+    await expect(create(ann, wanted)).rejects.toThrow('Error creating wallet');
+    await services.fail();
+    const { credentials } = await create(ann, { ...wanted, singleAddress: true });
+    expect(credentials.singleAddress).toBe(true);
+  });
+
+  it('leaves a deleted one away', async () => {
+    const { keyId } = await ann.createWallet({ coin: 'nvx' });
+    const deleted = await create(ann, { coin: 'btc', keyId, name: 'Deleted' });
+    await ann.get(ProfileProvider).deleteWalletGroup(keyId, [deleted]);
+    await ann.restart();
+    await create(ann, { coin: 'btc', keyId, name: 'New' });
+    expect(namesOf(ann, 'btc')).toEqual(['New']);
+  });
 });
 
 it('leaves a key its password, and its phrase nowhere else, when that is typed again', async () => {

@@ -182,6 +182,17 @@ it('opens old wallets with their phrase, though their password is forgotten', as
   expect(await stage.payFromAll(device)).toEqual(idsOf(made));
 }, 120_000);
 
+it('says that the service could not be searched, though old wallets are open again', async () => {
+  const device = await start(secondForm(lock(made, 'forgotten')));
+  owner.password = 'new';
+  owner.keepsPassword = false;
+  await stage.services.fail({ path: 'findVelkers', status: 500 });
+  const importing = device.get(ProfileProvider).importMnemonic(made[0].key.mnemonic!);
+  await expect(importing).rejects.toThrow('500');
+  const phrases = device.get(KeyProvider).keys.map((key) => key.get('new').mnemonic);
+  expect(phrases).toEqual(made.map(({ key }) => key.mnemonic));
+});
+
 it.each(['', 'secret'])(
   'adds the phrase to a key that came without it, under the password "%s"',
   async (password) => {

@@ -42,6 +42,8 @@ export class WalletCreation {
   private readonly translate = inject(TranslateProvider);
   private readonly twc = inject(TwcProvider);
 
+  /** By key and coin: of two that are made side by side, one would find the other at the service. */
+  private readonly creations = new KeyQueues();
   /** By wallet id: what is found in the background must not cross what the user does. */
   private readonly joins = new KeyQueues();
   /** Ids of wallets that were found joined in this run. To a user who joins one again, it is new. */
@@ -59,8 +61,12 @@ export class WalletCreation {
     await this.stored.change((profile) => {
       profile.dirty = true;
     });
-    const created = await this.source.create({ ...opts, password }, this.velkerIds());
-    return this.addNewWallet(created, addingNewWallet, opts);
+    return this.creations.run(`${opts.keyId} ${opts.coin}`, async () => {
+      const deleted = this.profiles.profile.deletedVelkers.map(({ velkerId }) => velkerId);
+      const known = new Set([...this.velkerIds(), ...deleted]);
+      const created = await this.source.create({ ...opts, password }, known);
+      return this.addNewWallet(created, addingNewWallet, opts);
+    });
   }
 
   createDefaultWallet(
@@ -221,12 +227,13 @@ export class WalletCreation {
   }
 
   private async addNewWallet(
-    { key, walletClient }: NewWallet,
+    { key, walletClient, others = [] }: NewWallet,
     addingNewWallet: boolean,
     { twsurl, mnemonic, extendedPrivateKey }: Partial<CreateWalletOpts>,
   ): Promise<Wallet> {
     const isTyped = !!(mnemonic || extendedPrivateKey);
-    await this.profiles.addWallets([walletClient], { key, twsurl, isTyped, isCreated: true });
+    const clients = [...others, walletClient];
+    await this.profiles.addWallets(clients, { key, twsurl, isTyped, isCreated: true });
     // Asked after all is stored: the app may be killed meanwhile, and the velkers of a shared wallet rely
     // on this key already.
     if (!addingNewWallet) await this.profiles.offerPassword(key);

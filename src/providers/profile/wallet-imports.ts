@@ -166,7 +166,8 @@ export class WalletImports {
   }
 
   /**
-   * @param failure why no wallets were found. It counts unless the key does something for those here.
+   * @param failure why no wallets were found. It counts unless the key does something for those here. One
+   * that only opens them doesn't make up for a service that could not be asked.
    * @param isTyped whether the user has typed the secrets of the key.
    * @param onlyOpens whether a password is offered only for keys that are locked here.
    */
@@ -205,7 +206,9 @@ export class WalletImports {
       .getWallets({ showHidden: true })
       .filter(({ keyId }) => renewed.includes(keyId));
     const gained = [...new Set([...wallets, ...opened])];
-    if (failure && !gained.length) throw failure;
+    // Wallets that are open again are not all that the service may have.
+    const isSearched = failure?.message === 'WALLET_DOES_NOT_EXIST';
+    if (failure && (!gained.length || (opened.length && !isSearched))) throw failure;
     const known = clients.filter(
       ({ credentials }) => !gained.includes(this.profiles.getWallet(credentials.walletId!)!),
     );

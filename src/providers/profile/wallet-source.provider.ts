@@ -17,6 +17,8 @@ import { TwcErrorProvider } from '../twc-error/twc-error.provider';
 export interface NewWallet {
   walletClient: Client;
   key: Key;
+  /** Earlier wallets of the key that the profile lacks. They came to light on the way to a free account. */
+  others?: Client[];
 }
 
 /** What a backup file holds. Without a key, its wallet only watches. */
@@ -73,24 +75,48 @@ export class WalletSource {
   }
 
   /**
-   * Creates a wallet at the service.
+   * Creates a wallet at the service. If the answer to an earlier try got lost, gives the wallet of that one.
    * @param known are the velkers that this device has been so far.
    */
-  create(opts: CreateWalletOpts, known: ReadonlySet<string>): Promise<NewWallet> {
+  async create(opts: CreateWalletOpts, known: ReadonlySet<string>): Promise<NewWallet> {
     this.log('Creating Wallet:', opts);
     const { coin, networkName: network, m = 1, n = 1, singleAddress, walletPrivKey } = opts;
     const defaultName = `${this.translate.instant('Personal Wallet')} [${coin.toUpperCase()}]`;
     const name = opts.name || defaultName;
     const myName = opts.myName || this.translate.instant('me');
     const options = { network, singleAddress, walletPrivKey, coin };
-    return this.register(
-      opts,
-      ({ walletClient }) =>
-        answerOf((done) => walletClient.createWallet(name, myName, m, n, options, done)),
-      this.translate.instant('Error creating wallet'),
-      // Someone who gives the key means the wallet at this very account.
-      !opts.mnemonic && !opts.extendedPrivateKey ? known : undefined,
-    );
+    // Someone who gives the key means the wallet at this very account.
+    const taken = !opts.mnemonic && !opts.extendedPrivateKey ? known : undefined;
+    const others: Client[] = [];
+    const create = async ({ walletClient }: NewWallet) => {
+      try {
+        await answerOf((done) => walletClient.createWallet(name, myName, m, n, options, done));
+      } catch (error) {
+        const isTaken = error instanceof this.twc.getErrors().VELKER_REGISTERED;
+        if (!taken || !isTaken || !(await this.isThere(walletClient))) throw error;
+        const found = walletClient.credentials;
+        const isSame = found.walletName === name && found.m === m && found.n === n;
+        // Those of eth have one address, whatever is asked for.
+        const isSameKind = coin === 'eth' || found.singleAddress === !!singleAddress;
+        if (isSame && isSameKind && found.publicKeyRing.length === 1) return;
+        others.push(walletClient);
+        throw error;
+      }
+    };
+    const errorPrefix = this.translate.instant('Error creating wallet');
+    return { ...(await this.register(opts, create, errorPrefix, taken)), others };
+  }
+
+  /** Opens the wallet that has taken an account, if it is there and genuine. */
+  private async isThere(client: Client): Promise<boolean> {
+    const { SERVER_COMPROMISED, WALLET_NOT_FOUND } = this.twc.getErrors();
+    try {
+      await answerOf((done) => client.openWallet(done));
+      return true;
+    } catch (error) {
+      if (error instanceof SERVER_COMPROMISED || error instanceof WALLET_NOT_FOUND) return false;
+      throw error;
+    }
   }
 
   /**
@@ -156,6 +182,16 @@ export class WalletSource {
   /** Opens the wallet that the service has for one account of a key. */
   async open(opts: CreateWalletOpts): Promise<NewWallet> {
     this.log('Importing Wallet:', opts);
+    try {
+      return await this.openAs(opts);
+    } catch (error) {
+      const other = otherKindOf(opts);
+      if (!other || !(error instanceof this.twc.getErrors().SERVER_COMPROMISED)) throw error;
+      return this.openAs(other);
+    }
+  }
+
+  private async openAs(opts: CreateWalletOpts): Promise<NewWallet> {
     const wallet = await this.seedWallet(opts);
     // The key of the wallet that this one duplicates proves who the velkers are.
     wallet.walletClient.credentials.walletPrivKey ??= opts.walletPrivKey;
@@ -166,7 +202,7 @@ export class WalletSource {
       if (!(error instanceof this.twc.getErrors().WALLET_NOT_FOUND)) throw error;
       // Early versions derived some accounts otherwise at the same path.
       if (opts.compliantDerivation === undefined) {
-        return this.open({ ...opts, compliantDerivation: false });
+        return this.openAs({ ...opts, compliantDerivation: false });
       }
       throw new Error('WALLET_DOES_NOT_EXIST', { cause: error });
     }
@@ -344,6 +380,18 @@ export class WalletSource {
     const hidden = SECRETS.filter((name) => opts[name]).map((name) => [name, '[hidden]']);
     this.logger.debug(line, { ...opts, ...Object.fromEntries(hidden) });
   }
+}
+
+/**
+ * What else may stand at an account: a shared wallet in place of one that isn't, or the other way round. Nothing
+ * if the path tells, as that of 48' does, or if the wallet is known from the one that it duplicates.
+ */
+function otherKindOf(opts: CreateWalletOpts): CreateWalletOpts | undefined {
+  const { n = 1, derivationStrategy, duplicateOf } = opts;
+  if (derivationStrategy === 'BIP48' || duplicateOf) return undefined;
+  const isShared = n === 1;
+  const useLegacyPurpose = isShared && derivationStrategy !== 'BIP45';
+  return { ...opts, n: isShared ? 2 : 1, useLegacyPurpose };
 }
 
 /** The words of a phrase as they were made, however they were typed. */

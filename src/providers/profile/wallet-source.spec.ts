@@ -1,6 +1,8 @@
+import type { CreateWalletOpts } from '../../models/create-wallet-opts';
 import { TestDevice } from '../../testing/device';
 import { LocalServices } from '../../testing/local-services';
 import { TranslateProvider } from '../translate/translate.provider';
+import { TwcProvider } from '../twc/twc.provider';
 import { WalletProvider } from '../wallet/wallet.provider';
 import { ProfileProvider } from './profile.provider';
 
@@ -34,6 +36,34 @@ it.each([
   expect(wallet.credentials.rootPath).toBe(path);
   const found = await bob.get(ProfileProvider).importWithDerivationPath({ coin: 'btc', ...typed });
   expect(found?.id).toBe(wallet.id);
+  [ann, bob].forEach((device) => device.stop());
+});
+
+it.each<[string, CreateWalletOpts, typed: Partial<CreateWalletOpts>]>([
+  [
+    "a shared wallet at m/45'",
+    { coin: 'btc', m: 2, n: 2, derivationStrategy: 'BIP45' },
+    { n: 1, derivationStrategy: 'BIP45' },
+  ],
+  [
+    "a shared wallet at m/44'/145'/0'",
+    { coin: 'bch', m: 2, n: 2, useLegacyPurpose: true },
+    { n: 1, derivationStrategy: 'BIP44' },
+  ],
+  [
+    'a wallet of its own where a shared one is expected',
+    { coin: 'eth' },
+    { n: 2, derivationStrategy: 'BIP44', useLegacyPurpose: true },
+  ],
+])('finds %s', async (_case, made, typed) => {
+  const [ann, bob] = [await TestDevice.start(), await TestDevice.start()];
+  const { mnemonic } = ann.get(TwcProvider).getKey().create();
+  const { id, keyId } = await ann.createWallet({ ...made, mnemonic });
+  const path = { coin: made.coin, mnemonic, ...typed };
+  expect(await bob.get(ProfileProvider).importWithDerivationPath(path)).toMatchObject({
+    id,
+    keyId,
+  });
   [ann, bob].forEach((device) => device.stop());
 });
 

@@ -299,10 +299,11 @@ export class ImportWalletPage implements OnInit, OnDestroy {
     }
     this.onGoingProcess.clear();
     if (!wallets) return;
-    await this.finish(wallets);
+    await this.noteBackup(wallets);
+    await this.finish();
   }
 
-  private async finish(wallets: Wallet[]): Promise<void> {
+  private async noteBackup(wallets: Wallet[]): Promise<void> {
     const byKey = new Map(wallets.map((wallet) => [wallet.keyId, wallet]));
     for (const { credentials, keyId } of byKey.values()) {
       // A key that was brought back counts as backed up, with all its wallets: the user has it
@@ -312,6 +313,9 @@ export class ImportWalletPage implements OnInit, OnDestroy {
         this.profiles.setWalletBackup(id);
       }
     }
+  }
+
+  private async finish(): Promise<void> {
     await this.wayHome.go();
     this.events.publish('Local/WalletListChange');
   }
@@ -366,7 +370,10 @@ export class ImportWalletPage implements OnInit, OnDestroy {
         coin,
       }),
     ]);
-    if (wallets.length) await this.finish(wallets);
+    if (!wallets.length) return;
+    // No wallet was found by the passphrase, so it may be mistyped. The verification of the backup will tell.
+    if (!passphrase) await this.noteBackup(wallets);
+    await this.finish();
   }
 
   private showAlert(text: string): Promise<void> {
