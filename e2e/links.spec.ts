@@ -29,6 +29,32 @@ test.describe('on a phone', () => {
     await expect.poll(() => phone.calls).toContain('Browser.close');
   });
 
+  test('links are followed from the first start on, beneath the first steps', async ({
+    page,
+    phone,
+  }) => {
+    const followed = listenForUnknown(page);
+    await phone.openUrl('ethereum:0xabc?amount=1');
+    await page.goto('/?ionic:animated=false');
+    await expect.poll(() => followed).toEqual(['ethereum: 23 characters']);
+
+    await page.getByRole('tab', { name: 'Wallet' }).click();
+    await page.getByRole('button', { name: 'Get Started' }).click();
+    await page.getByRole('button', { name: 'Create' }).click();
+    await expect(page.getByText('Your funds, on your device')).toBeInViewport({ ratio: 1 });
+    await phone.openUrl(`velk:${'Ab3'.repeat(25)}`);
+    await expect(page.locator('page-join-wallet')).toBeAttached();
+    await page.getByRole('button', { name: 'Next' }).dblclick();
+    await page.getByRole('button', { name: 'I understand' }).click();
+    await page.getByRole('button', { name: 'No', exact: true }).click();
+    await page.getByRole('button', { name: "I'm sure" }).click();
+    await expect(page.locator('page-select-currency')).toHaveCount(0);
+    await expect(page.locator('page-join-wallet')).toBeVisible();
+
+    await phone.openUrl('bitcoin:1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA');
+    await expect(page.locator('page-amount')).toBeVisible();
+  });
+
   test('the link of the widget opens the scanner', async ({ errors, page, phone }) => {
     phone.files.set('profile', PROFILE);
     await phone.openUrl('fernwick://scan');

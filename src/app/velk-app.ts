@@ -195,13 +195,8 @@ export class VelkApp implements AfterViewInit {
     this.profile.startLookingForJoined();
     this.emailNotifications.init();
     this.pushNotifications.init();
-    if (!profile) {
-      this.logger.info('No profile exists.');
-      await this.setRootPage('TabsPage');
-      return;
-    }
-    this.logger.info('Profile exists.');
-    if (!this.rootPage) await this.setRootPage('TabsPage');
+    this.logger.info(profile ? 'Profile exists.' : 'No profile exists.');
+    if (!profile || !this.rootPage) await this.setRootPage('TabsPage');
     if (this.platformProvider.isPhoneShell) this.deepLinks.handleDeepLinks();
     if (this.platformProvider.isDesktopShell) this.deepLinks.handleDeepLinksDesktop();
   }
