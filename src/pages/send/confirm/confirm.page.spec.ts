@@ -714,6 +714,28 @@ it('keeps what was typed and chosen while another tab is looked at', async () =>
   expect(page.tx()).toMatchObject({ description: 'Boat', feeLevelName: 'Economy' });
 });
 
+it('shows what is left to send when some of all the funds was spent elsewhere', async () => {
+  const wallet = await fund('btc', 1_000_000, 4_000_000);
+  const toAddress = await newAddress('btc');
+  const page = open(wallet, { toAddress, useSendMax: true });
+  await ready(page);
+  const other = open(wallet, { toAddress: await newAddress('btc'), amount: 100_000 });
+  await ready(other);
+  await other.approve();
+  const before = Number(page.tx()!.amount);
+  told.length = 0;
+  await page.approve();
+  expect(told[0]).toBe('Insufficient funds');
+  expect(await services.fundsOf('btc', toAddress)).toBe(0n);
+
+  await ready(page);
+  const { amount } = page.tx()!;
+  expect(Number(amount)).toBeLessThan(before);
+  await page.approve();
+  expect(told.slice(1)).toEqual(['miner-fee-notice', 'FinishModalPage']);
+  expect(await services.fundsOf('btc', toAddress)).toBe(BigInt(amount));
+});
+
 it('keeps no fee of a wallet after a failure', async () => {
   const wallet = await fund('btc', 4_000_000);
   const page = open(wallet, { toAddress: await newAddress('btc'), useSendMax: true });

@@ -445,10 +445,22 @@ export class ConfirmPage extends WalletTabsChild implements OnInit, OnDestroy {
     await this.screen.approve(async () => {
       this.hideSlideButton.set(true);
       const payment = await this.pay(tx, wallet, shown);
-      if (payment.end === 'made') await this.openFinishModal(wallet, payment);
-      else await this.showErrorInfoSheet(payment.reason, await this.titleOfFailure(shown));
-      return payment.end === 'made';
+      if (payment.end === 'made') {
+        await this.openFinishModal(wallet, payment);
+        return true;
+      }
+      await this.showErrorInfoSheet(payment.reason, await this.titleOfFailure(shown));
+      await this.renewMaximum(tx, wallet, payment.reason);
+      return false;
     });
+  }
+
+  /** Another device may have spent a part of it. Whoever comes back to the page gets it anew anyway. */
+  private async renewMaximum(tx: PaymentRecord, wallet: Wallet, reason: unknown): Promise<void> {
+    const { INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE, LOCKED_FUNDS } = this.twc.getErrors();
+    const shortages = [INSUFFICIENT_FUNDS, INSUFFICIENT_FUNDS_FOR_FEE, LOCKED_FUNDS];
+    if (!tx.sendMax || !shortages.some((shortage) => reason instanceof shortage)) return;
+    if (await this.screen.isInSight()) void this.setWallet(tx, wallet);
   }
 
   /** Names the amount if another page is in sight by now: people would take that one for failed. */
