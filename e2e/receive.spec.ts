@@ -52,6 +52,17 @@ test('a new wallet is backed up, and paid at a fresh address each time', async (
   await expect.poll(() => readQr(code)).toBe(`bitcoin:${next}?amount=0.25`);
 });
 
+test('the first code is all in sight, though the notice before it was long', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 480 });
+  const { keyId, walletId } = await createWallet(page);
+  await openWallet(page, walletId, 0);
+  await page.getByRole('button', { name: 'Write Down Recovery Phrase' }).click();
+  await page.getByRole('button', { name: 'GOT IT' }).click();
+  await skipBackup(page, keyId);
+  await page.locator('page-backup-key ion-back-button').click();
+  await expect(page.locator('page-receive qr-code')).toBeInViewport({ ratio: 1 });
+});
+
 test('a payment text holds the amount in plain digits, in coins or in wei', async ({ page }) => {
   const address = page.locator('page-receive .address button').first();
   const amount = page.getByPlaceholder('Enter Amount');
