@@ -131,6 +131,24 @@ test('takes no scanned address of another coin', async ({ page }) => {
   await expect(page.locator('page-addressbook ion-item p')).toHaveText([`bitcoincash:${bch}`]);
 });
 
+test.describe('on a small phone', () => {
+  test.use({
+    hasTouch: true,
+    isMobile: true,
+    userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 26_0 like Mac OS X) AppleWebKit/605.1.15',
+    viewport: { width: 320, height: 568 },
+  });
+
+  test('the first tap on the button in a field opens the scanner', async ({ page, errors }) => {
+    await openBook(page);
+    await page.getByRole('button', { name: 'Add Contact' }).tap();
+    await page.getByRole('button', { name: 'BTC' }).tap();
+    await page.getByRole('button', { name: 'Scan' }).tap();
+    await expect(page.getByText('Please connect a camera to get started.')).toBeVisible();
+    errors.splice(0); // This browser has no camera.
+  });
+});
+
 async function openBook(page: Page): Promise<void> {
   await openWalletTab(page);
   await pushPage(page, 'AddressbookPage');

@@ -28,9 +28,19 @@ export function provideIonic(): EnvironmentProviders {
       // Or Ionic's styles would hide all its elements until each is ready.
       document.documentElement.classList.add('ion-ce');
       initialize(settings);
+      document.addEventListener('mousedown', keepFocusFromFieldButton);
     }),
     AngularDelegate,
     ModalController,
     PopoverController,
   ]);
+}
+
+/**
+ * On phones, Ionic scrolls a field as soon as it or a button in it has the focus. That would take the
+ * button from under the finger.
+ */
+function keepFocusFromFieldButton(event: MouseEvent): void {
+  const button = (event.target as Element).closest(':is(ion-input, ion-textarea) ion-button');
+  if (button) event.preventDefault();
 }
