@@ -160,6 +160,25 @@ it('leads to a key again, and to its funds, though the service has lost its wall
   expect(profiles.profile.lostKeys).toEqual([]);
 });
 
+it('finds the wallets of a phrase that is here as several keys, and makes no others', async () => {
+  const first = await stage.start();
+  const { mnemonic } = made[0].key;
+  const coin = 'btc';
+  const early = { derivationStrategy: 'BIP45', m: 2, n: 2 };
+  const wallets = [
+    await first.createWallet({ coin, mnemonic, account: 3 }),
+    await first.createWallet({ coin, mnemonic, ...early }),
+  ];
+  const keys = first.get(KeyProvider).keys.map((key) => key.toObj());
+  expect(keys).toHaveLength(2);
+  const device = await start({ keys });
+  const profiles = device.get(ProfileProvider);
+  await profiles.findLostWallets();
+  expect(profiles.profile.lostKeys).toEqual([]);
+  const ids = profiles.getWallets({ showHidden: true }).map(({ id }) => id);
+  expect(ids.toSorted()).toEqual([...wallets.map(({ id }) => id), ...idsOf(made)].toSorted());
+});
+
 it('follows a wallet to the service that its owner names', async () => {
   const [old, chosen] = ['http://127.0.0.1:3232/./tws/api', 'http://127.0.0.1:3232/././tws/api'];
   const id = made[0].credentials.walletId!;

@@ -134,11 +134,6 @@ export class WalletImports {
       try {
         const key = this.keys.getKey(keyId);
         if (key) wallets.push(...(await this.findWalletsOf(key)));
-        const isInUse = this.profiles.profile.credentials.some((wallet) => wallet.keyId === keyId);
-        // The service may have lost them, and nobody gets at a key without wallets.
-        if (key && !isInUse) {
-          wallets.push(await this.profiles.createDefaultWallet(true, { keyId, coin: 'btc' }));
-        }
         await this.stored.change((profile) => profile.removeLostKey(keyId));
       } catch (error) {
         failures.push(error);
@@ -153,15 +148,22 @@ export class WalletImports {
     const password = await this.keys.handleEncryptedWallet(key.id);
     const wallets: Wallet[] = [];
     const failures: unknown[] = [];
+    let areKnown = false;
     for (const twsurl of new Set(['', ...Object.values(this.config.get().twsFor ?? {})])) {
       try {
         const clients = await this.source.findAgain(key, password, twsurl);
+        areKnown ||= clients.length > 0;
         wallets.push(...(await this.profiles.addWallets(clients, { twsurl })));
       } catch (error) {
         failures.push(error);
       }
     }
     if (failures.length) throw failures[0];
+    // The service may have lost them, and nobody gets at a key without wallets. Where it knows them, they are
+    // here: maybe by another key of the same phrase.
+    if (!areKnown) {
+      wallets.push(await this.profiles.createDefaultWallet(true, { keyId: key.id, coin: 'btc' }));
+    }
     return wallets;
   }
 
