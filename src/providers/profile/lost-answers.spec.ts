@@ -110,7 +110,10 @@ it('takes no second seat if the first one is found while a password is typed', a
   expect(wallet.velkers).toHaveLength(2);
 });
 
-it('leads who joins again to the wallet that was found meanwhile', async () => {
+it.each<[string, (profiles: ProfileProvider, keyId: string) => Promise<unknown>]>([
+  ['was found', (profiles, keyId) => profiles.addJoinedWallets(keyId)],
+  ['came with a new one', (_, keyId) => bob.createWallet({ coin: 'btc', keyId, m: 2, n: 2 })],
+])('leads who joins again to the wallet that %s meanwhile', async (_case, find) => {
   const { keyId } = await bob.createWallet({ coin: 'nvx' });
   const shared = await ann.createWallet({ coin: 'btc', m: 2, n: 2 });
   const { secret } = (await ann.get(WalletProvider).fetchStatus(shared)).wallet;
@@ -119,8 +122,8 @@ it('leads who joins again to the wallet that was found meanwhile', async () => {
   await services.fail({ path: 'joinWallet', status: 502, afterWork: true, times: 1 });
   await expect(join()).rejects.toThrow('Could not join');
 
-  const [found] = await profiles.addJoinedWallets(keyId);
-  expect(await join()).toBe(found);
+  await find(profiles, keyId);
+  expect(await join()).toBe(profiles.getWallet(shared.id));
   await expect(join()).rejects.toThrow('Cannot join the same wallet');
 });
 

@@ -160,6 +160,18 @@ it('leads to a key again, and to its funds, though the service has lost its wall
   expect(profiles.profile.lostKeys).toEqual([]);
 });
 
+it('makes no wallet for a key that has others, though the service has lost them all', async () => {
+  const first = await stage.start();
+  const damaged = await first.createWallet({ coin: 'btc' });
+  const { credentials, keyId } = await first.createWallet({ coin: 'nvx', keyId: damaged.keyId });
+  const profile = { credentials: [{ ...damaged.credentials, xPubKey: 5 }, credentials] };
+  const device = await start({ profile, keys: [first.get(KeyProvider).getKey(keyId)!.toObj()] });
+  await stage.services.loseWallets();
+  const profiles = device.get(ProfileProvider);
+  expect(await profiles.findLostWallets()).toEqual([]);
+  expect(profiles.profile.lostKeys).toEqual([]);
+});
+
 it('finds the wallets of a phrase that is here as several keys, and makes no others', async () => {
   const first = await stage.start();
   const { mnemonic } = made[0].key;

@@ -62,6 +62,8 @@ export class WalletCreation {
       profile.dirty = true;
     });
     return this.creations.run(`${opts.keyId} ${opts.coin}`, async () => {
+      // One that was joined without an answer has taken an account, too.
+      if (opts.keyId) await this.addJoinedWallets(opts.keyId).catch(this.warn);
       const deleted = this.profiles.profile.deletedVelkers.map(({ velkerId }) => velkerId);
       const known = new Set([...this.velkerIds(), ...deleted]);
       const created = await this.source.create({ ...opts, password }, known);
@@ -146,9 +148,12 @@ export class WalletCreation {
       const results = await Promise.allSettled(openJoins.map((join) => this.addJoined([join])));
       const failure = results.find((result) => result.status === 'rejected');
       if (!failure) return;
-      this.logger.warn('Could not look for a joined wallet:', failure.reason);
+      this.warn(failure.reason);
     }
   }
+
+  private readonly warn = (error: unknown): void =>
+    this.logger.warn('Could not look for a joined wallet:', error);
 
   /**
    * Adds the shared wallets in which a key has got a seat though no answer said so. Without the key, the

@@ -161,7 +161,8 @@ export class WalletImports {
     if (failures.length) throw failures[0];
     // The service may have lost them, and nobody gets at a key without wallets. Where it knows them, they are
     // here: maybe by another key of the same phrase.
-    if (!areKnown) {
+    const { credentials } = this.profiles.profile;
+    if (!areKnown && !credentials.some(({ keyId }) => keyId === key.id)) {
       wallets.push(await this.profiles.createDefaultWallet(true, { keyId: key.id, coin: 'btc' }));
     }
     return wallets;
