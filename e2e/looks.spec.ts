@@ -1,7 +1,8 @@
-import { expect } from '@playwright/test';
+import { type Locator, expect } from '@playwright/test';
 import { findFaults } from '../scripts/pictures/faults';
 import { openPatterns } from '../scripts/pictures/screens';
 import { setTextSize, showTheme } from '../scripts/pictures/views';
+import { openModal, typeAmount } from './app';
 import { propose } from './shared-wallet';
 import { test } from './test';
 import {
@@ -67,6 +68,55 @@ test('a million coins are shown whole on a small phone with the largest text', a
   await page.locator('page-txp').click();
   await expectWhole('page-txp-details .total', '1,234,567.123457 BTC');
 });
+
+test('long German words have room on a small phone with large text', async ({ page, services }) => {
+  await page.setViewportSize({ width: 360, height: 640 });
+  await openWalletTab(page);
+  const { keyId, walletId } = await createWallet(page);
+  await skipBackup(page, keyId);
+  await fund(page, services, walletId, '19995452431');
+  const app = await appOf(page);
+  await app.evaluate(({ language }) => language.set('de'));
+  await setTextSize(page, 20);
+
+  await pushPage(page, 'ImportWalletPage');
+  const tabs = page.locator('page-import-wallet ion-segment-button');
+  await expect(tabs).toHaveText([/phrase$/, 'Datei/Text']);
+  const bar = await edgesOf(page.locator('page-import-wallet ion-segment'));
+  expect((await edgesOf(tabs.first(), 'text')).left).toBeGreaterThan(bar.left);
+  expect((await edgesOf(tabs.last(), 'text')).right).toBeLessThan(bar.right);
+
+  await openWallet(page, walletId, 1);
+  await expect(page.locator('page-wallet-details .total')).toHaveText('199.95452431 BTC');
+  await page.getByRole('tab', { name: 'Senden' }).click();
+  await page.locator('page-send input').fill('1Q5YjKVj5yQWHBBsyEBamkfph3cA6G9KK8');
+  await expect(page.locator('page-amount .balance')).toContainText('199.95452431 BTC');
+  const keys = page.locator('page-amount pin-pad button');
+  await expect(keys.last()).toBeInViewport({ ratio: 1 });
+
+  await typeAmount(page, '312');
+  await page.keyboard.press('Enter');
+  const title = page.locator('page-confirm ion-title');
+  await expect(title).toHaveText('Bestätigen');
+  const cancel = await edgesOf(page.locator('page-confirm').getByText('Abbrechen'));
+  expect((await edgesOf(title, 'text')).right).toBeLessThan(cancel.left);
+
+  const finishText = 'Deine Wiederherstellungsphrase ist überprüft';
+  await openModal(page, 'FinishModalPage', { finishText });
+  const { left, right } = await edgesOf(page.getByRole('heading', { name: finishText }), 'text');
+  expect(left).toBeGreaterThan(0);
+  expect(right).toBeLessThan(360);
+});
+
+/** Of an element, or of the text in it, which may be wider. */
+function edgesOf(element: Locator, of?: 'text'): Promise<{ left: number; right: number }> {
+  return element.evaluate((element, of) => {
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    const { left, right } = (of ? range : element).getBoundingClientRect();
+    return { left, right };
+  }, of);
+}
 
 test('the longest recovery words are shown whole on a small phone with the largest text', async ({
   page,
