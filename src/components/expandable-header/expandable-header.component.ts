@@ -51,7 +51,7 @@ export class ExpandableHeaderComponent {
     const opacity = this.getScaleValue(height, this.fadeFactor());
     const scale = this.getScaleValue(height, 0.5);
     const shift = Math.max(0, scrollTop / 1.5);
-    this.element.style.background = `linear-gradient(180deg, #14245E ${(1 - opacity) * 100}%, #22378c)`;
+    this.element.style.background = `linear-gradient(180deg, var(--background) ${(1 - opacity) * 100}%, var(--band-end))`;
     for (const part of [this.primaryContent(), this.footerContent()]) {
       part?.element.style.setProperty('opacity', `${opacity}`);
     }
