@@ -31,7 +31,7 @@ export interface PaymentCosts {
   invoiceFee?: number;
   networkFee?: number;
   totalAmount?: number;
-  /** What the payment service gets, in coins. */
+  /** The same in coins. */
   totalAmountStr?: string;
 }
 
@@ -175,7 +175,7 @@ export class InvoicePayment {
       invoiceFee: toFiat(invoiceFee),
       networkFee: toFiat(fee),
       totalAmount: toFiat(amount + fee),
-      totalAmountStr: this.txFormat.formatAmountStr(coin, amount),
+      totalAmountStr: this.txFormat.formatAmountStr(coin, amount + fee),
     };
   }
 
