@@ -10,6 +10,7 @@ it.each([
     'https://a.example [a.example](https://a.example) [a.example](https://a.example)',
   ],
   ['e.g a.bc', 'e.g [a.bc](https://a.bc)'],
+  ['costs 1.50 USD, or 1.000.00', 'costs 1.50 USD, or 1.000.00'],
 ])('makes links in "%s"', (terms, linked) => {
   expect(linkifyTerms(terms)).toBe(linked);
 });

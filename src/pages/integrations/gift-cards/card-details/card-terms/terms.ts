@@ -3,7 +3,9 @@ const ADDRESS = /[\w/:-]+(?:\.[\w/:-]+)+/g;
 /** Makes bare web addresses links. Full ones become links by themselves. */
 export function linkifyTerms(terms: string): string {
   return terms.replace(ADDRESS, (address) =>
-    /^(http|www\.)/.test(address) || address.length <= 3 ? address : linkifyUrl(address),
+    /^(http|www\.)/.test(address) || address.length <= 3 || !/\.[a-z]/i.test(address)
+      ? address
+      : linkifyUrl(address),
   );
 }
 
