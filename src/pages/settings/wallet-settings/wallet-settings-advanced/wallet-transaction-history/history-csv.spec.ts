@@ -27,6 +27,14 @@ it.each([
     ],
   ],
   [
+    'all who were paid at once',
+    {
+      ...{ action: 'sent', fees: 0, addressTo: '1A', hasMultiplesOutputs: true },
+      outputs: [{ address: '1A' }, { address: '1B' }],
+    },
+    [`${DATE},1A 1B,,-0.50000000,BTC,id,,,`],
+  ],
+  [
     'what only moved, which costs no more than its fee',
     { action: 'moved' },
     [

@@ -34,7 +34,9 @@ function toRows(tx: TxHistoryItem, coin: CoinCode): Row[] {
   const isUnpaid = action === 'invalid' || action === 'failed';
   const row: Row = {
     Date: date,
-    Destination: tx.addressTo,
+    Destination: tx.hasMultiplesOutputs
+      ? tx.outputs.map(({ address }) => address).join(' ')
+      : tx.addressTo,
     Description: isMoved ? `${message} Moved:${inUnits(amount)}` : message,
     Amount: isMoved || isUnpaid ? inUnits(0) : (action === 'sent' ? '-' : '') + inUnits(amount),
     Currency: currency,
