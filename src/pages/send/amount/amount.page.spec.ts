@@ -236,6 +236,15 @@ it.each([
   expect(sheets).toEqual([expect.stringContaining(reason)]);
 });
 
+it('takes an amount after it had nothing to send', async () => {
+  wallet = { coin: 'btc', cachedStatus: { availableBalanceSat: 0 } };
+  const { press, shown, tap } = await open({ currency: 'USD' });
+  await tap('Send Max');
+  await press('50');
+  expect(shown().typed).toBe('50 USD');
+  expect(push).not.toHaveBeenCalled();
+});
+
 it('lets the next page find out how much a card can take, which takes no less than 1', async () => {
   const params = { id: 'c', nextPage: 'QuenroCardTopUpPage', currency: 'USD' } as const;
   const { press, shown, tap } = await open(params);

@@ -227,8 +227,8 @@ export class AmountPage extends WalletTabsChild implements OnInit {
         ? this.entry.toFiat(coins)?.toFixed(2)
         : (plainAmount(`${coins}`) ?? '0');
       if (!amount) return this.refuse(REFUSALS.rate);
+      if (!available) return this.refuse(SHORTAGES[pendingAmount ? 'unconfirmed' : 'locked']);
       this.entry.expression.set(amount);
-      if (!available) this.refuse(SHORTAGES[pendingAmount ? 'unconfirmed' : 'locked']);
     }
     this.finish({ useSendMax: true });
   }
