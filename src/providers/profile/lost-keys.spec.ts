@@ -172,6 +172,20 @@ it('makes no wallet for a key that has others, though the service has lost them 
   expect(profiles.profile.lostKeys).toEqual([]);
 });
 
+it('leads to both keys that have a seat in a wallet', async () => {
+  const first = await stage.start();
+  const shared = await first.createWallet({ coin: 'btc', m: 2, n: 2 });
+  const { secret } = (await first.get(WalletProvider).fetchStatus(shared)).wallet;
+  const second = await stage.start();
+  const { keyId } = await second.get(ProfileProvider).joinWallet(false, { secret: secret! });
+  const keys = [first, second].flatMap((device) => device.get(KeyProvider).keys);
+  const device = await start({ keys: keys.map((key) => key.toObj()) });
+  const profiles = device.get(ProfileProvider);
+  await profiles.findLostWallets();
+  const found = profiles.getWallets({ showHidden: true }).map((wallet) => wallet.keyId);
+  expect(found.toSorted()).toEqual([shared.keyId, keyId].toSorted());
+});
+
 it('finds the wallets of a phrase that is here as several keys, and makes no others', async () => {
   const first = await stage.start();
   const { mnemonic } = made[0].key;

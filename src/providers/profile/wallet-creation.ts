@@ -12,7 +12,7 @@ import { Logger } from '../logger/logger';
 import { PersistenceProvider } from '../persistence/persistence.provider';
 import { TranslateProvider } from '../translate/translate.provider';
 import { answerOf } from '../twc/answer-of';
-import { TwcProvider } from '../twc/twc.provider';
+import { TwcProvider, fixTwsUrl } from '../twc/twc.provider';
 import type { ProfileProvider } from './profile.provider';
 import { StoredProfile } from './stored-profile';
 import { type NewWallet, NoFreeAccount, WalletSource } from './wallet-source.provider';
@@ -63,7 +63,9 @@ export class WalletCreation {
     });
     return this.creations.run(`${opts.keyId} ${opts.coin}`, async () => {
       // One that was joined without an answer has taken an account, too.
-      if (opts.keyId) await this.addJoinedWallets(opts.keyId).catch(this.warn);
+      const isHere = ({ twsurl, credentials }: OpenJoin) =>
+        credentials.keyId === opts.keyId && fixTwsUrl(twsurl) === fixTwsUrl(opts.twsurl);
+      await this.addJoined(this.profiles.profile.openJoins.filter(isHere)).catch(this.warn);
       const deleted = this.profiles.profile.deletedVelkers.map(({ velkerId }) => velkerId);
       const known = new Set([...this.velkerIds(), ...deleted]);
       const created = await this.source.create({ ...opts, password }, known);

@@ -152,8 +152,8 @@ export class WalletImports {
     for (const twsurl of new Set(['', ...Object.values(this.config.get().twsFor ?? {})])) {
       try {
         const clients = await this.source.findAgain(key, password, twsurl);
-        areKnown ||= clients.length > 0;
         wallets.push(...(await this.profiles.addWallets(clients, { twsurl })));
+        areKnown ||= clients.some((client) => !this.isOfOtherVelker(client));
       } catch (error) {
         failures.push(error);
       }
