@@ -4,6 +4,7 @@ import { createInvoice } from './app';
 import { slideToAccept } from './finger';
 import { PROFILE, type Phone, test } from './phone';
 import { picture } from './picture';
+import { holdAnswer } from './test';
 import {
   appOf,
   createWallet,
@@ -334,9 +335,7 @@ test('a payment that a link has opened is made after the one that was being sent
   for (const amount of ['3000000', '4000000']) await fund(page, services, walletId, amount);
   await openWallet(page, walletId, 1);
   await expect(page.locator('page-wallet-details .total')).toHaveText('0.07 BTC');
-  let answer!: () => void;
-  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
-  await page.route(/broadcastTxProposal/, (route) => isAnswered.then(() => route.continue()));
+  const letAnswerCome = await holdAnswer(page, /broadcastTxProposal/);
   await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress: BTC, amount: '1000000' });
   const isSending = page.waitForRequest(/broadcastTxProposal/);
   await slideToAccept(page);
@@ -344,7 +343,7 @@ test('a payment that a link has opened is made after the one that was being sent
   await isSending;
   await phone.openUrl(`bitcoin:${BTC}?amount=0.02`);
   await untilPagesStay(page);
-  answer();
+  await letAnswerCome();
   const finish = page.locator('page-finish');
   await expect(finish).toContainText(/Payment Sent\s*0\.01 BTC/);
   await finish.getByRole('button').click();

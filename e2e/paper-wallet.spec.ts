@@ -6,7 +6,7 @@ import { type PaperKey, paperKeyText, paperPublicKey } from 'wallet-client/priva
 import { ask } from '../services/testing';
 import { playDevice } from './app';
 import { picture } from './picture';
-import { control, test } from './test';
+import { control, holdAnswer, test } from './test';
 import {
   appOf,
   createWallet,
@@ -158,15 +158,13 @@ test('the end of a sweep leaves the payment open that a link has opened meanwhil
   await openWallet(page, walletId, 1);
   await expect(page.locator('page-wallet-details .total')).toHaveText('0.02 BTC');
   await pushPage(page, 'PaperWalletPage', { privateKey: paperKeyText(key, 'livenet') });
-  let answer!: () => void;
-  const isAnswered = new Promise<void>((resolve) => (answer = resolve));
-  await page.route(/broadcastRawTx/, (route) => isAnswered.then(() => route.continue()));
+  const letAnswerCome = await holdAnswer(page, /broadcastRawTx/);
   const isSending = page.waitForRequest(/broadcastRawTx/);
   await page.getByRole('button', { name: 'Sweep' }).click();
   await isSending;
   const toAddress = '1BoatSLRHtKNngkdXEeobR76b53LETtpyT';
   await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress, amount: '1000000' });
-  answer();
+  await letAnswerCome();
   await page.getByText('Sweep Completed').waitFor();
   await page.getByRole('button', { name: 'OK', exact: true }).click();
   await expect(page.locator('page-finish, page-paper-wallet')).toHaveCount(0);

@@ -5,6 +5,7 @@ import { encodeQR } from 'qr';
 import { browserOptions } from '../scripts/browser';
 import { PROFILE, test as base } from './phone';
 import { picture } from './picture';
+import { holdAnswer } from './test';
 import { appOf, createWallet, openFunded, openWallet, openWalletTab, pushPage } from './wallets';
 
 const ADDRESS = '1LqBGSKuX5yYUonjxT5qGfpUsXKYYWeabA';
@@ -120,9 +121,7 @@ for (const place of ['within a wallet', 'on the main tabs']) {
       await page.keyboard.press('Escape');
       await expect(page.locator('page-wallet-details')).toHaveCount(0);
     }
-    let answer!: () => void;
-    const isAnswered = new Promise<void>((resolve) => (answer = resolve));
-    await page.route(/broadcastTxProposal/, (route) => isAnswered.then(() => route.continue()));
+    const letAnswerCome = await holdAnswer(page, /broadcastTxProposal/);
     await pushPage(page, 'ConfirmPage', { coin: 'btc', toAddress: ALICE, amount: '1000000' });
     const isSending = page.waitForRequest(/broadcastTxProposal/);
     await page.getByRole('button', { name: 'Click to send' }).click();
@@ -133,7 +132,7 @@ for (const place of ['within a wallet', 'on the main tabs']) {
     await app.evaluate(({ walletModal }) => walletModal.openScanner('ScanPage'));
     const next = page.getByText('Send payment to this address');
     await expect(next).toBeVisible();
-    answer();
+    await letAnswerCome();
     const finish = page.locator('page-finish');
     await expect(finish).toContainText(/Payment Sent\s*0\.01 BTC/);
     await next.click();
